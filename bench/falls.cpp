@@ -2,7 +2,7 @@
 // lifts and pavings should hold. Does not measure time.
 
 #include "tests/support/Falls.h"
-#include "tests/support/Places.h"
+#include "tests/support/PhysicsScenes.h"
 
 #include <benchmark/benchmark.h>
 
@@ -19,7 +19,7 @@ void Falling(benchmark::State &state) {
     for ([[maybe_unused]] auto _ : state)
         for (unsigned seed = 0; seed < kThousand; ++seed) {
             const Falls::Count count = Falls::Drop(Falls::Kind(state.range(0)), Falls::Ground(state.range(1)),
-                                                   Falls::Way(state.range(2)), float(state.range(3)), seed);
+                                                   Falls::Motion(state.range(2)), float(state.range(3)), seed);
             all.bodies += count.bodies, all.below += count.below, all.moving += count.moving, all.aside += count.aside;
         }
     state.counters["below"] = all.below;
@@ -32,14 +32,14 @@ BENCHMARK(Falling)
     ->Iterations(1)
     ->Unit(benchmark::kSecond);
 
-using tests::Places;
+using tests::PhysicsScenes;
 
 void Hold(benchmark::State &state, auto play) {
     collision::GetColSystem().SetDefaultMargin(0.04f);
-    Places::Count all;
+    PhysicsScenes::Count all;
     for ([[maybe_unused]] auto _ : state)
         for (unsigned seed = 0; all.bodies < 1000; ++seed) {
-            const Places::Count count = play(seed);
+            const PhysicsScenes::Count count = play(seed);
             all.bodies += count.bodies, all.lost += count.lost, all.moving += count.moving;
         }
     state.counters["lost"] = all.lost;
@@ -47,12 +47,12 @@ void Hold(benchmark::State &state, auto play) {
 }
 
 void Room(benchmark::State &state) {
-    Hold(state, [&](unsigned seed) { return Places::ThrowInRoom(float(state.range(0)), seed); });
+    Hold(state, [&](unsigned seed) { return PhysicsScenes::ThrowInRoom(float(state.range(0)), seed); });
 }
 BENCHMARK(Room)->ArgName("frames")->Arg(30)->Arg(60)->Iterations(1)->Unit(benchmark::kSecond);
 
 void Lift(benchmark::State &state) {
-    Hold(state, [&](unsigned seed) { return Places::Lift(float(state.range(0)), float(state.range(1)), seed); });
+    Hold(state, [&](unsigned seed) { return PhysicsScenes::Lift(float(state.range(0)), float(state.range(1)), seed); });
 }
 BENCHMARK(Lift)
     ->ArgNames({"speed", "frames"})
@@ -64,13 +64,14 @@ BENCHMARK(Lift)
 void Paving(benchmark::State &state) {
     collision::GetColSystem().SetDefaultMargin(0.04f);
     constexpr unsigned kSliders = 40;
-    float way = 0, whole = 0;
+    float distance = 0, whole = 0;
     for ([[maybe_unused]] auto _ : state)
         for (unsigned seed = 0; seed < kSliders; ++seed) {
-            way += Places::Slide(Places::Thing(state.range(0)), Places::Floor(state.range(1)), seed);
-            whole += Places::Slide(Places::Thing(state.range(0)), Places::Floor::Whole, seed);
+            distance +=
+                PhysicsScenes::Slide(PhysicsScenes::Thing(state.range(0)), PhysicsScenes::Floor(state.range(1)), seed);
+            whole += PhysicsScenes::Slide(PhysicsScenes::Thing(state.range(0)), PhysicsScenes::Floor::Whole, seed);
         }
-    state.counters["way"] = way / whole;
+    state.counters["way"] = distance / whole;
 }
 BENCHMARK(Paving)
     ->ArgNames({"thing", "floor"})

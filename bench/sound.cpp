@@ -16,7 +16,7 @@ static const tests::WavFile kTone = tests::WavFile::Tone(500, 1, 0.05, 44100);
 static math3d::Vector3 PlaceOf(int i) { return {3 * std::sin(float(i)), 0, 3 * std::cos(float(i))}; }
 
 static void Mix(benchmark::State &state) {
-    tests::QuietAudio rig(kSounds);
+    tests::OfflineAudio rig(kSounds);
     rig.folder.Write("tone.wav", kTone.Bytes());
     rig.audio.SetGlobalReverbByIndex(0);
     std::vector<common::Held<audio::ISound>> sounds;
@@ -65,7 +65,7 @@ BENCHMARK(MixBare);
 // Looped events, which are culled by their distance to the listener. Half of them are in range and compete for the
 // channels.
 static void Update200Events(benchmark::State &state) {
-    tests::QuietAudio rig(kSounds);
+    tests::OfflineAudio rig(kSounds);
     rig.folder.Write("tone.wav", kTone.Bytes());
     const tests::EventProjectFile project{
         "p", {{.path = "e", .source = "tone.wav", .isLooped = true, .is3D = true, .maxDistance = 100}}};

@@ -20,7 +20,7 @@ protected:
         states.SetSampler(0, Nearest());
         states.SetSampler(2, Nearest());
     }
-    void TearDown() override { EXPECT_EQ(GetComplaints(), ""); }
+    void TearDown() override { EXPECT_EQ(GetWarnings(), ""); }
 
     static StatesPtr Nearest() {
         return StatesCache::Instance().GetSamplerStates(
@@ -32,7 +32,7 @@ protected:
     }
 };
 
-TEST_F(ModelEffect, IsThePictureTimesColourTimesLightPlusGlow) {
+TEST_F(ModelEffect, MultipliesTextureColorAndLightAndAddsEmission) {
     UseModel();
     scene.ambient = kWhite;
     EXPECT_EQ(ShowMiddle(), Rgb(0xffffff)) << "without a picture";
@@ -51,7 +51,7 @@ TEST_F(ModelEffect, IsThePictureTimesColourTimesLightPlusGlow) {
     EXPECT_EQ(ShowMiddle(), Near(0.5f, 0.75f, 0.25f));
 }
 
-TEST_F(ModelEffect, EveryKindOfLightGivesItsCosine) {
+TEST_F(ModelEffect, AllLightTypesUseTheCosineOfTheAngle) {
     UseModel();
     scene.ambient = {0.1f, 0.1f, 0.1f};
     scene.directional = {.colour = {0.8f, 0, 0}, .place = {0, -3, 4}};     // cosine 0.8
@@ -82,7 +82,7 @@ TEST_F(ModelEffect, EveryKindOfLightGivesItsCosine) {
 
 // The light is above the center of the wall and shines to the left. The soft edge of its cone is centered at 45
 // degrees.
-TEST_F(ModelEffect, ASpotLightShinesInItsCone) {
+TEST_F(ModelEffect, SpotLightsIlluminateTheirCone) {
     UseModel();
     const float slope = 1 / (std::cos(0.7f) - std::cos(0.9f)), side = std::sqrt(0.5f);
     scene.points = {{.unused = {-side * slope, 0, side * slope, -std::cos(0.9f) * slope},
@@ -94,7 +94,7 @@ TEST_F(ModelEffect, ASpotLightShinesInItsCone) {
     EXPECT_THAT(wall.At(32, 32).value >> 16, testing::AllOf(testing::Gt(60u), testing::Lt(200u))) << "at its edge";
 }
 
-TEST_F(ModelEffect, NormalsStaySquareToAStretchedOrMirroredSurface) {
+TEST_F(ModelEffect, NormalsFollowStretchedAndMirroredSurfaces) {
     UseModel();
     scene.directional = {.colour = kWhite, .place = {0, 0, 1}};
     Mesh slope = MakeWall();
@@ -107,7 +107,7 @@ TEST_F(ModelEffect, NormalsStaySquareToAStretchedOrMirroredSurface) {
     EXPECT_EQ(ShowMiddle(slope, world), Near(0.8f, 0.8f, 0.8f));
 }
 
-TEST_F(ModelEffect, AHighlightLiesWhereTheLightIsMirrored) {
+TEST_F(ModelEffect, HighlightsAppearWhereTheLightIsReflected) {
     UseModel();
     scene.directional = {.colour = kWhite, .place = {0, 0, 1}};
     SetValue(DiffuseMtl, {0, 0, 0, 1});
@@ -118,7 +118,7 @@ TEST_F(ModelEffect, AHighlightLiesWhereTheLightIsMirrored) {
     EXPECT_EQ(ball.At(56, 32), Near(0, 0, 0));
 }
 
-TEST_F(ModelEffect, ANormalMapTurnsTheSurface) {
+TEST_F(ModelEffect, NormalMapsChangeTheDirectionOfTheSurface) {
     UseModel({{"NORMAL_MAP_ENABLE", "TRUE"}});
     // The normals of red pixels point right, down and away from the wall; those of green ones left, up and away.
     values->SetTexture("NormalMap", MakeTexture("rrgg rrgg").get());
@@ -136,7 +136,7 @@ TEST_F(ModelEffect, ANormalMapTurnsTheSurface) {
     EXPECT_EQ(ShowMiddle(), Rgb(0xff0000)) << "without a picture it is flat";
 }
 
-TEST_F(ModelEffect, IsCutOutByItsPictureAndFadedByItsAlpha) {
+TEST_F(ModelEffect, AppliesAlphaTestAndAlphaBlending) {
     UseModel({{"ALPHA_TEST_ENABLE", "TRUE"}});
     scene.ambient = kWhite;
     SetValue(EmissiveMtl, {0, 0, 1});
@@ -147,7 +147,7 @@ TEST_F(ModelEffect, IsCutOutByItsPictureAndFadedByItsAlpha) {
     EXPECT_EQ(Show(MakeWall()).At(8, 8), Near(0.25f, 0, 0.25f));
 }
 
-TEST_F(ModelEffect, TakesTheAlphaOfAPictureThatHasItApart) {
+TEST_F(ModelEffect, SupportsASeparateAlphaTexture) {
     scene.ambient = kWhite;
     // The left half is transparent. The alpha is stored as bytes, and as an ETC1 block with a black and a white half.
     const std::string alphas[] = {
@@ -169,7 +169,7 @@ TEST_F(ModelEffect, TakesTheAlphaOfAPictureThatHasItApart) {
     }
 }
 
-TEST_F(ModelEffect, BonesTurnScaleAndMoveVerticesWithTheirNormals) {
+TEST_F(ModelEffect, BonesTransformVerticesAndNormals) {
     UseModel({{"GPU_SKIN_ENABLE", "TRUE"}});
     scene.directional = {.colour = kWhite, .place = {0, 0, 1}};
     std::array<Four, 180> bones{};
@@ -191,7 +191,7 @@ TEST_F(ModelEffect, BonesTurnScaleAndMoveVerticesWithTheirNormals) {
     EXPECT_EQ(Show(bind({2}, {1})).Letters(2, 2), "gw rb");
 }
 
-TEST_F(ModelEffect, ALightMapStandsInForTheAmbientLight) {
+TEST_F(ModelEffect, LightMapsReplaceTheAmbientLight) {
     UseModel({{"LIGHT_MAP_ENABLE", "TRUE"}});
     scene.ambient = kWhite;
     values->SetTexture(LightMap, MakeTexture("rg bw").get());
@@ -211,7 +211,7 @@ TEST_F(ModelEffect, ALightMapStandsInForTheAmbientLight) {
     EXPECT_EQ(ShowMiddle(), Near(0.5f, 0.5f, 0.5f)) << "a light that is baked in does not shine twice";
 }
 
-TEST_F(ModelEffect, EachInstanceHasItsPlaceAndItsPartOfTheLightMap) {
+TEST_F(ModelEffect, InstancesHaveTheirOwnTransformAndLightMapRegion) {
     auto instance = [](float x, float y, Four part, Four scale) {
         return Instance{scale, part, {{0.4f, 0, 0, x}, {0, 0.4f, 0, y}, {0, 0, 0.4f, 0}}};
     };
@@ -229,7 +229,7 @@ TEST_F(ModelEffect, EachInstanceHasItsPlaceAndItsPartOfTheLightMap) {
     EXPECT_EQ(Show(walls).Letters(2, 2), "g. .m");
 }
 
-TEST_F(ModelEffect, TheAmbientCubeLightsEachSide) {
+TEST_F(ModelEffect, TheAmbientCubeLightsEachDirection) {
     UseModel({{"DYNAMIC_GI_ENABLE", "TRUE"}});
     Set(DynamicGi, std::array<Four, 6>{{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 1, 0}, {}, {1, 0, 1}}});
     const std::pair<std::array<float, 3>, uint32_t> sides[] = {{{1, 0, 0}, 0xff0000},
@@ -244,7 +244,7 @@ TEST_F(ModelEffect, TheAmbientCubeLightsEachSide) {
     }
 }
 
-TEST_F(ModelEffect, FogGrowsFromItsStartToItsEnd) {
+TEST_F(ModelEffect, LinearFogGrowsFromItsStartToItsEnd) {
     UseModel();
     scene = {.ambient = {1, 0, 0}, .fogMode = 4, .fogColour = {0, 0, 1}, .fogInfo = {4, 8}};
     for (const auto &[z, fog] : {std::pair{-4.9f, 0.f}, {-1, 0}, {0, 0.25f}, {2, 0.75f}, {4.9f, 1}})
@@ -254,7 +254,7 @@ TEST_F(ModelEffect, FogGrowsFromItsStartToItsEnd) {
     EXPECT_EQ(ShowMiddle(), Rgb(0xff0000));
 }
 
-TEST_F(ModelEffect, HeightFogLiesOnTheGround) {
+TEST_F(ModelEffect, HeightFogIsDenserAtTheGround) {
     UseModel();
     scene = {.ambient = {1, 0, 0}, .fogMode = 5, .fogColour = {0, 0, 1}, .fogInfo = {0.2f, 1, -0.5f, 0.5f}};
     const tests::Picture wall = Show(MakeWall());
@@ -263,7 +263,7 @@ TEST_F(ModelEffect, HeightFogLiesOnTheGround) {
     EXPECT_EQ(wall.At(32, 60), Near(std::exp(-1.f), 0, 1 - std::exp(-1.f)));
 }
 
-TEST_F(ModelEffect, ExponentialFogGoesByItsDensity) {
+TEST_F(ModelEffect, ExponentialFogUsesItsDensity) {
     UseModel();
     for (const auto &[mode, power] : {std::pair(2, 1), {3, 2}}) {
         scene = {.ambient = {1, 0, 0}, .fogMode = mode, .fogColour = {0, 0, 1, 0.2f}, .fogInfo = {0, 1}};
@@ -274,14 +274,14 @@ TEST_F(ModelEffect, ExponentialFogGoesByItsDensity) {
     }
 }
 
-TEST_F(ModelEffect, WhatIsAddedFadesAwayInFog) {
+TEST_F(ModelEffect, FogFadesAdditiveMaterialsToBlack) {
     UseModel();
     scene = {.ambient = {1, 0, 0}, .fogMode = 4, .fogColour = {0, 0, 1}, .fogInfo = {4, 8}};
     values->SetFloat("isAdded", 1);
     EXPECT_EQ(ShowMiddle(), Near(0.75f, 0, 0));
 }
 
-TEST_F(ModelEffect, DebugModesShowColourLightOrMaterial) {
+TEST_F(ModelEffect, DebugModesShowColorLightOrMaterial) {
     scene.ambient = {0, 0.5f, 0.5f};
     auto show = [&](const char *mode) {
         UseModel({{"KIVO_DEBUG_MODE", mode}});

@@ -201,11 +201,11 @@ public:
 
     // Direct3D shaders are translated from HLSL, and the driver only compiles them for the first draw. So draw once.
     void Try(const std::shared_ptr<fx::IPipeline> &pipeline) {
-        ASSERT_TRUE(pipeline) << GetComplaints();
+        ASSERT_TRUE(pipeline) << GetWarnings();
         if (gpu->GetDeviceKind() != device::DeviceKind::Direct3D9) return;
         gpu->SetPipeline(pipeline);
         gpu->Draw(nothing_);
-        ASSERT_EQ(GetComplaints(), "");
+        ASSERT_EQ(GetWarnings(), "");
     }
 
     void TryEffect(const EffectRow &row) {
@@ -213,13 +213,13 @@ public:
             const ShaderMacroPtr macros = MakeMacroSet(variant);
             SCOPED_TRACE(macros->GetText());
             const auto effect = EffectMgr::Instance().CreateEffect(row.file, macros.get());
-            ASSERT_EQ(GetComplaints(), "");
+            ASSERT_EQ(GetWarnings(), "");
             fx::Effect &compiled = *effect->GetFxEffect();
             ASSERT_FALSE(compiled.IsTruncated());
             ASSERT_TRUE(EffectDiagnostics::Instance().CheckFile(*effect).empty());
             ASSERT_GT(compiled.GetChildCount(), 0u);
             compiled.TestPipelines(&*gpu);
-            ASSERT_EQ(GetComplaints(), "");
+            ASSERT_EQ(GetWarnings(), "");
             for (uint32_t technique = 1; technique <= compiled.GetChildCount(); ++technique)
                 for (uint32_t number = 1; number <= compiled.GetPassCount(technique); ++number)
                     ASSERT_NO_FATAL_FAILURE(Try(compiled.GetPass(technique, number)->GetPipeline()));
@@ -284,7 +284,7 @@ TEST(UiShaders, CompileOnBothDevices) {
             }
         }
         EXPECT_EQ(files, 27);
-        EXPECT_EQ(compiler.GetComplaints(), "");
+        EXPECT_EQ(compiler.GetWarnings(), "");
     }
 }
 

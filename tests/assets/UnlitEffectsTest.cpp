@@ -20,7 +20,7 @@ protected:
     }
 };
 
-TEST_F(UnlitEffects, SimpleTechniquesMixConstantVertexAndTexture) {
+TEST_F(UnlitEffects, SimpleTechniquesCombineConstantVertexAndTexture) {
     using enum SimpleColor;
     const Four constant{1, 0.5f, 0, 0.5f};
     Mesh wall = MakeWall();
@@ -60,10 +60,10 @@ TEST_F(UnlitEffects, SimpleTechniquesMixConstantVertexAndTexture) {
         EXPECT_EQ(show(nullptr).At(8, 8), Rgb(rgb, 2));
         EXPECT_EQ(show(alphaOnly).At(8, 8), Rgb(alpha * 0x010101, 2));
     }
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(UnlitEffects, ScreenPositionsArePixels) {
+TEST_F(UnlitEffects, ScreenPositionsAreInPixels) {
     const TexturePtr picture = MakeTexture("rg bw");
     const Mesh quarter = MakeGrid(1, [](Vertex &vertex, float u, float v) {
         vertex.position = {32 + 32 * u, 32 * v, 1};
@@ -93,10 +93,10 @@ TEST_F(UnlitEffects, TheBuiltInEffectNeedsNoLight) {
     });
     EXPECT_EQ(picture.At(8, 8), Rgb(0x400000, 1));
     EXPECT_EQ(picture.At(56, 8), Rgb(0x00ff00));
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(UnlitEffects, AVideoFillsTheWindowAndKeepsItsProportions) {
+TEST_F(UnlitEffects, VideosFillTheWindowAndKeepTheirAspectRatio) {
     UseByName("common/shader/video_prim.fx::TShader");
     technique->SetSlotTexture(ShaderSemantic::VideoTexture, MakeTexture("rgbw rgbw").get());
     EXPECT_EQ(Show(MakeWall()).Letters(4, 1), "rgbw");
@@ -104,7 +104,7 @@ TEST_F(UnlitEffects, AVideoFillsTheWindowAndKeepsItsProportions) {
     EXPECT_EQ(Show(MakeWall()).Letters(4, 1), "ggbb");
 }
 
-TEST_F(UnlitEffects, WhatCannotBeLoadedOrCompiledIsReportedOnceAndDrawsNothing) {
+TEST_F(UnlitEffects, ReportsFailuresOnceAndDrawsNothing) {
     folder.Write("bad.kfx",
                  "technique T { pass { VertexShader = \"bad.vs\" vs main; PixelShader = \"bad.ps\" ps main; } }");
     folder.Write("bad_gl.vs", "in vec4 position; void main() { gl_Position = position; }");
@@ -117,15 +117,15 @@ TEST_F(UnlitEffects, WhatCannotBeLoadedOrCompiledIsReportedOnceAndDrawsNothing) 
 
         UseByName(name);
         EXPECT_EQ(Show(MakeWall()).Count(0), 64u * 64);
-        EXPECT_NE(GetComplaints(), "");
+        EXPECT_NE(GetWarnings(), "");
         log.Clear();
         UseByName(name);
         EXPECT_EQ(Show(MakeWall()).Count(0), 64u * 64);
-        EXPECT_EQ(GetComplaints(), "");
+        EXPECT_EQ(GetWarnings(), "");
     }
 }
 
-TEST_F(UnlitEffects, TheBuiltInTexturesLoadWithAllTheirLevels) {
+TEST_F(UnlitEffects, TheBuiltInTexturesHaveAllLevels) {
     const ITexture *levels = TechniqueMgr::Instance().GetMipmapDebugTexture();
     EXPECT_EQ(levels->GetSurfaceSize(), (TextureSize{128, 128}));
     EXPECT_EQ(levels->GetSurfaceMipLevels(), 8);
@@ -143,7 +143,7 @@ TEST_F(UnlitEffects, TheBuiltInTexturesLoadWithAllTheirLevels) {
     });
     EXPECT_EQ(picture.At(32, 0), Rgb(0x4880d4, 12));
     EXPECT_EQ(picture.At(32, 63), Rgb(0x54514e, 12));
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 } // namespace

@@ -73,21 +73,21 @@ TEST_F(AddedWindow, DocksBesideTheMainWindow) {
     EXPECT_EQ(Evaluate("w.is_inited()"), "ValueError: added_window is None!");
 }
 
-TEST_F(AddedWindow, DocksWithinReachWhateverItsSize) {
+TEST_F(AddedWindow, LimitsTheDockSize) {
     ASSERT_EQ(Execute("import game3d\nw = game3d.added_window(None)\nw.bind_dir = 1\nw.bind = True"), "");
     EXPECT_EQ(Execute("w.extend_dir_size = -2**31"), "");
     EXPECT_EQ(Evaluate("w.extend_dir_size"), "-16384");
     EXPECT_EQ(Execute("del w"), "");
 }
 
-TEST_F(AddedWindow, MayBeReleasedByItsOwnArguments) {
+TEST_F(AddedWindow, MayBeReleasedByItsArguments) {
     ASSERT_EQ(Execute("import game3d\nclass N(object):\n    def __int__(self): w.release(); return 100"), "");
     for (std::string use :
          {"w.update_field(N(), 100)", "w.set_msg_mapwnd_tag(N())", "w.max_min_size = (N(), 100, 1, 1)"})
         EXPECT_EQ(Execute("w = game3d.added_window(None)\n" + use), "ValueError: added_window is None!") << use;
 }
 
-TEST_F(AddedWindow, GoesWithItsScriptObject) {
+TEST_F(AddedWindow, IsDestroyedWithItsScriptObject) {
     EXPECT_EQ(Execute("import game3d\nw = game3d.added_window(None)\nhandle = w.get_handle()"), "");
     EXPECT_TRUE(platform::IsWindow(std::stoi(Evaluate("handle"))));
     EXPECT_EQ(Execute("del w"), "");

@@ -46,7 +46,7 @@ TEST_F(PatchCleanerTest, CleansWhenTheVersionChanges) {
     EXPECT_EQ(Left(), "c");
 }
 
-TEST_F(PatchCleanerTest, ALockFileForcesItOnce) {
+TEST_F(PatchCleanerTest, ALockFileForcesOneCleanup) {
     std::string entry = std::string("<patch platform='WIN32' lock='lock'>") + kFiles;
     Clean(entry);
     EXPECT_EQ(Left(), "abc");
@@ -55,7 +55,7 @@ TEST_F(PatchCleanerTest, ALockFileForcesItOnce) {
     EXPECT_EQ(Left(), "c");
 }
 
-TEST_F(PatchCleanerTest, LeavesOtherPlatformsAlone) {
+TEST_F(PatchCleanerTest, IgnoresOtherPlatforms) {
     folder.Write("lock", "");
     Clean(std::string("<patch platform='win32' lock='lock'>") + kFiles);
     EXPECT_EQ(Left(), "abclock");

@@ -13,17 +13,17 @@ using testing::ElementsAre;
 // Records its calls.
 class Plugin : public IPlugin {
 public:
-    Plugin(std::string name, std::vector<std::string> &heard) : name_(std::move(name)), heard_(heard) {}
+    Plugin(std::string name, std::vector<std::string> &calls) : name_(std::move(name)), calls_(calls) {}
 
-    void OnExit(const AppParams &, platform::WindowHandle) override { Hear("exit"); }
-    void OnIdle(const AppParams &, platform::WindowHandle) override { Hear("idle"); }
+    void OnExit(const AppParams &, platform::WindowHandle) override { Record("exit"); }
+    void OnIdle(const AppParams &, platform::WindowHandle) override { Record("idle"); }
     bool OnMessage(const AppParams &, platform::WindowHandle, uint32_t message, uintptr_t, intptr_t) override {
-        Hear(std::to_string(message));
+        Record(std::to_string(message));
         return message == handled;
     }
     void OnPostedMessage(const AppParams &, platform::WindowHandle, const char *name, int id,
                          std::shared_ptr<void>) override {
-        Hear(name + std::to_string(id));
+        Record(name + std::to_string(id));
         if (onPosted) onPosted();
     }
     const char *GetName() const override { return name_.c_str(); }
@@ -32,38 +32,38 @@ public:
     std::function<void()> onPosted;
 
 private:
-    void Hear(const std::string &what) { heard_.push_back(name_ + " " + what); }
+    void Record(const std::string &what) { calls_.push_back(name_ + " " + what); }
 
     std::string name_;
-    std::vector<std::string> &heard_;
+    std::vector<std::string> &calls_;
 };
 
 struct PluginHostTest : testing::Test {
     std::shared_ptr<Plugin> Add(const char *name, bool delayed = false) {
-        auto plugin = std::make_shared<Plugin>(name, heard);
+        auto plugin = std::make_shared<Plugin>(name, calls);
         host.RegisterPlugin(name, plugin, delayed);
         return plugin;
     }
     std::vector<std::string> Idle() {
-        heard.clear();
+        calls.clear();
         host.OnIdle(params, 1);
-        return heard;
+        return calls;
     }
     AppParams params;
     PluginHost host;
-    std::vector<std::string> heard;
+    std::vector<std::string> calls;
 };
 
-TEST_F(PluginHostTest, HasTurnsInTheByteOrderOfTheNames) {
+TEST_F(PluginHostTest, UpdatesPluginsInTheByteOrderOfTheirNames) {
     Add("app");
     auto kivo = Add("Kivo");
-    EXPECT_FALSE(host.RegisterPlugin("Kivo", std::make_shared<Plugin>("Kivo", heard), false));
+    EXPECT_FALSE(host.RegisterPlugin("Kivo", std::make_shared<Plugin>("Kivo", calls), false));
     EXPECT_EQ(host.FindPlugin("Kivo"), kivo);
     EXPECT_EQ(host.FindPlugin("kivo"), nullptr);
     EXPECT_THAT(Idle(), ElementsAre("Kivo idle", "app idle"));
 }
 
-TEST_F(PluginHostTest, DelayedPluginsJoinAtTheNextTurn) {
+TEST_F(PluginHostTest, DelayedPluginsStartWithTheNextUpdate) {
     auto first = Add("media", true);
     Add("media", true);
     EXPECT_EQ(host.FindPlugin("media"), nullptr);
@@ -73,7 +73,7 @@ TEST_F(PluginHostTest, DelayedPluginsJoinAtTheNextTurn) {
     EXPECT_EQ(host.FindPlugin("media"), first);
 }
 
-TEST_F(PluginHostTest, AMessagePostedWhileOneIsHeardWaitsForTheNextTurn) {
+TEST_F(PluginHostTest, MessagesFromHandlersWaitForTheNextUpdate) {
     auto plugin = Add("Kivo");
     plugin->onPosted = [&] {
         plugin->onPosted = nullptr;
@@ -84,16 +84,16 @@ TEST_F(PluginHostTest, AMessagePostedWhileOneIsHeardWaitsForTheNextTurn) {
     EXPECT_THAT(Idle(), ElementsAre("Kivo again2", "Kivo idle"));
 }
 
-TEST_F(PluginHostTest, EveryPluginHearsAHandledMessage) {
+TEST_F(PluginHostTest, HandledMessagesStillReachAllPlugins) {
     Add("Kivo")->handled = 7;
     Add("app");
     EXPECT_TRUE(host.BroadcastMessage(params, 1, 7, 0, 0));
     EXPECT_FALSE(host.BroadcastMessage(params, 1, 8, 0, 0));
-    EXPECT_THAT(heard, ElementsAre("Kivo 7", "app 7", "Kivo 8", "app 8"));
+    EXPECT_THAT(calls, ElementsAre("Kivo 7", "app 7", "Kivo 8", "app 8"));
 }
 
 // Runs the real main loop with a real window. The plug-in ends it.
-TEST(RunApplicationTest, MakesTheWindowThatThePluginsWantAndEndsWithIt) {
+TEST(RunApplicationTest, CreatesTheWindowAndEndsWithIt) {
     struct Closer final : Plugin {
         using Plugin::Plugin;
         void OnPreCreate(const AppParams &, platform::WindowClass &windowClass, uint32_t &,
@@ -109,15 +109,15 @@ TEST(RunApplicationTest, MakesTheWindowThatThePluginsWantAndEndsWithIt) {
         platform::Size size;
         std::string title;
     };
-    std::vector<std::string> heard;
-    auto closer = std::make_shared<Closer>("closer", heard);
+    std::vector<std::string> calls;
+    auto closer = std::make_shared<Closer>("closer", calls);
     PluginHost::Instance().RegisterPlugin("closer", closer, false);
     EXPECT_EQ(RunApplication({.title = "A window"}), 0);
     EXPECT_EQ(closer->size, (platform::Size{320, 240}));
     EXPECT_EQ(closer->title, "A window");
-    ASSERT_FALSE(heard.empty());
-    EXPECT_EQ(heard.front(), "closer " + std::to_string(platform::message::BeforeCreate));
-    EXPECT_EQ(heard.back(), "closer exit");
+    ASSERT_FALSE(calls.empty());
+    EXPECT_EQ(calls.front(), "closer " + std::to_string(platform::message::BeforeCreate));
+    EXPECT_EQ(calls.back(), "closer exit");
 }
 
 } // namespace

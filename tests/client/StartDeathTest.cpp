@@ -98,7 +98,7 @@ void RegisterFailingService() {
 struct Case {
     const char *name;
     const char *config; // null: there is no kivo.xml
-    void (*sabotage)();
+    void (*breakStart)();
     testing::Matcher<std::string> log;
 };
 
@@ -106,12 +106,12 @@ constexpr char kConfig[] = "<kivo><client LimitDisplayRate='true'/></kivo>";
 
 class StartDeathTest : public testing::TestWithParam<Case> {};
 
-TEST_P(StartDeathTest, EndsInOrderAndSaysWhatWasWrong) {
+TEST_P(StartDeathTest, ExitsCleanlyAndLogsTheProblem) {
     const Case &test = GetParam();
     tests::TempFolder folder;
     if (test.config) folder.Write("kivo.xml", test.config);
     auto run = [&] {
-        if (test.sabotage) test.sabotage();
+        if (test.breakStart) test.breakStart();
         RunClient();
     };
     EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
@@ -190,7 +190,7 @@ void LeaveAndReturn() {
     listener->OnClose(12345);
 }
 
-TEST(ClientDeathTest, SoundAndVoiceFollowTheApplication) {
+TEST(ClientDeathTest, SoundAndVoiceReactToApplicationEvents) {
     tests::TempFolder folder;
     folder.Write("kivo.xml", "<kivo><filesystems><files name='res'><folder/></files><files name='script'><folder/>"
                              "</files></filesystems></kivo>");

@@ -48,12 +48,12 @@ TEST_F(BindingsPage, AddsFunctionsAndTypes) {
     });
 }
 
-TEST_F(BindingsPage, FreesWhatLeadsBackToItsHolder) {
+TEST_F(BindingsPage, FreesReferenceCycles) {
     Run("import weakref\np = rules.player()\np.provider = [p]\nr = weakref.ref(p)\ndel p\ngc.collect()");
     EXPECT_EQ(tests::Evaluate("r()"), "None");
 }
 
-TEST_F(BindingsPage, TellsOfWhatHasDied) {
+TEST_F(BindingsPage, ReportsDestroyedObjects) {
     Run("a, b = rules.ship(350), rules.ship()\na.turn(20)\nb.follow(a)\na.sink()");
     tests::ExpectResults({
         {"b.course", "10"},
@@ -63,7 +63,7 @@ TEST_F(BindingsPage, TellsOfWhatHasDied) {
     });
 }
 
-TEST_F(BindingsPage, AddsAClassOfTheKit) {
+TEST_F(BindingsPage, AddsAUiClass) {
     BindGauge();
     CreateKitModules(PyImport_AddModule("kit"));
     Run("from ccui import Gauge\ng = Gauge.create()\nscene.addChild(g)\ng.setLevel(25, 'low')\nlow = g.getName(), "

@@ -13,7 +13,7 @@ using namespace kivo::python;
 
 using WorldScriptsPage = tests::WorldScriptTest;
 
-TEST_F(WorldScriptsPage, MakesAKindOfItsOwn) {
+TEST_F(WorldScriptsPage, AddsAWorldType) {
     ASSERT_TRUE(world::AddBeaconType(PyImport_AddModule("world")));
     Run("b = scene.create_beacon()\nb.range = 5\nloose = world.beacon()");
     Run("other = world.scene()\nc = world.beacon(other)");

@@ -51,7 +51,7 @@ struct Crash : testing::Test {
     Service service;
 };
 
-TEST_F(Crash, WithoutAWordFromTheGameTheSettingsNameTheService) {
+TEST_F(Crash, SettingsSelectTheServiceIfTheGameDoesNot) {
     folder.Write("settings/Ostrel/Faultpost/UploadUrl", service.Url() + "\n"); // in the format that an editor leaves
     Play("");
     const std::string body = service.Serve().body;
@@ -68,13 +68,13 @@ TEST_F(Crash, WithoutAWordFromTheGameTheSettingsNameTheService) {
         EXPECT_NE(dump.find(text), dump.npos) << text;
 }
 
-TEST_F(Crash, AReportThatCannotBeMadeLeavesTheDumpToTheClient) {
+TEST_F(Crash, TheClientKeepsTheDumpIfReportingFails) {
     Play("two words");
     EXPECT_THAT(folder.Read("log.txt"), HasSubstr("faultpost terminated with exception."));
     EXPECT_TRUE(Dump().starts_with("MDMP"));
 }
 
-TEST_F(Crash, ThePlayerWaitsForTheUploadAndThenAsksTheForum) {
+TEST_F(Crash, ShowsTheUploadAndThenOpensTheForum) {
     VirtualDisplay display;
     ASSERT_TRUE(display.IsReady());
     platform::WriteSetting("Ostrel/Faultpost", "QueryUrl", service.Url("/query?uid="));
@@ -89,7 +89,7 @@ TEST_F(Crash, ThePlayerWaitsForTheUploadAndThenAsksTheForum) {
 
     const std::string dialog = "xdotool search --onlyvisible --name Velmora ";
     auto isShown = [&] { return Shell(dialog + ">/dev/null"); };
-    auto click = [&](const char *place) { return Shell(dialog + "mousemove --window %1 " + place + " click 1"); };
+    auto click = [&](const char *position) { return Shell(dialog + "mousemove --window %1 " + position + " click 1"); };
     const char *const forum = "260 320", *const close = "548 320";
     const std::string body = service.Serve().body;
     EXPECT_THAT(FileNames(body), ElementsAre(MatchesRegex("kivo-.*dmp"), MatchesRegex("kivo-.*txt"), "config.ini",

@@ -48,7 +48,7 @@ struct Upload : testing::Test {
     ProgressNotifier notifier;
 };
 
-TEST_F(Upload, TheMainEditionsFormIsInTheOrderOfItsNames) {
+TEST_F(Upload, SendsTheFormInTheOrderOfItsNames) {
     std::string list, files;
     for (int i = 1; i <= 9; ++i) {
         folder.Write("a.b/" + std::to_string(i), std::string(size_t(i - 1) * 20000, char(i)));
@@ -69,14 +69,14 @@ TEST_F(Upload, TheMainEditionsFormIsInTheOrderOfItsNames) {
     EXPECT_FALSE(std::filesystem::exists("crash_mem_info.log"));
 }
 
-TEST_F(Upload, WhatDidNotArriveStays) {
+TEST_F(Upload, KeepsFilesAfterAFailedUpload) {
     folder.Write("crash_mem_info.log", "free");
     Send("crash_mem_info.log", "tamo", "x", 500);
     EXPECT_FALSE(collector.HasArrived());
     EXPECT_TRUE(std::filesystem::exists("crash_mem_info.log"));
 }
 
-TEST_F(Upload, TheHdEditionsItemsAreFieldsAndItsLogSparesARunningClients) {
+TEST_F(Upload, SendsInfoAsFieldsAndKeepsTheLogOfARunningClient) {
     folder.Write("a.dmp", "dump");
     folder.Write("mine.log", "mine");
     folder.Write("log.txt", "another's");
@@ -88,7 +88,7 @@ TEST_F(Upload, TheHdEditionsItemsAreFieldsAndItsLogSparesARunningClients) {
     EXPECT_EQ(folder.Read("log.txt"), "another's");
 }
 
-TEST_F(Upload, ABodyThatBeginsWithADigitOutranksTheStatus) {
+TEST_F(Upload, ADigitInTheBodyOverridesTheStatus) {
     const std::tuple<int, std::string, bool> cases[] = {{200, "", true},
                                                         {200, "fine", true},
                                                         {404, "", false},
@@ -103,7 +103,7 @@ TEST_F(Upload, ABodyThatBeginsWithADigitOutranksTheStatus) {
     }
 }
 
-TEST_F(Upload, AServiceThatHasMovedGetsAllOfIt) {
+TEST_F(Upload, RepeatsTheUploadAfterARedirect) {
     folder.Write("dump", std::string(100'000, 'x'));
     for (const int status : {301, 302, 307}) {
         auto sent = std::async([&] {
@@ -116,7 +116,7 @@ TEST_F(Upload, AServiceThatHasMovedGetsAllOfIt) {
     }
 }
 
-TEST_F(Upload, TheTimeForTheAnswerBeginsWhenTheLastByteIsAcross) {
+TEST_F(Upload, TheAnswerTimeoutStartsAfterTheLastByte) {
     folder.Write("dump", std::string(200'000, 'x')); // fits into the system's send buffer
     const HttpFormSender sender{{.answer = 1ms, .progress = 60s}};
     auto sent = std::async([&] { return sender.Send({service.Url(), {}, {{"f", {"dump"}}}}, notifier); });
@@ -126,7 +126,7 @@ TEST_F(Upload, TheTimeForTheAnswerBeginsWhenTheLastByteIsAcross) {
     EXPECT_TRUE(sent.get());
 }
 
-TEST_F(Upload, EndsWhateverTheServiceDoes) {
+TEST_F(Upload, EndsWithAnyMisbehavingService) {
     // On a busy machine, this side may time out before it gets to the expected error. So try again with longer times.
     auto complains = [&](const HttpFormRequest &request, const char *line) {
         for (auto timeout = 200ms; timeout < 60s; timeout *= 4) {
@@ -144,7 +144,7 @@ TEST_F(Upload, EndsWhateverTheServiceDoes) {
     EXPECT_TRUE(complains({gone}, "Error connecting to server"));
 }
 
-TEST_F(Upload, AFileIsSentAsLongAsItWasAnnounced) {
+TEST_F(Upload, SendsTheAnnouncedNumberOfBytes) {
     for (const char *later : {"12345678", "12"}) {
         folder.Write("log", "1234");
         auto body = FormBody::Make({"", {}, {{"f", {"log", "log", "application/x"}}}});
@@ -155,7 +155,7 @@ TEST_F(Upload, AFileIsSentAsLongAsItWasAnnounced) {
     }
 }
 
-TEST(Report, AddressesAskForTlsBySchemeOrPort) {
+TEST(Report, AddressesSelectTlsBySchemeOrPort) {
     const std::pair<const char *, const char *> cases[] = {{"host", "http://host:80"},
                                                            {"host:81x/a:b", "http://host:81/a:b"},
                                                            {"https://host/a", "https://host:443/a"},
@@ -165,12 +165,12 @@ TEST(Report, AddressesAskForTlsBySchemeOrPort) {
     for (const auto &[address, url] : cases) EXPECT_EQ(HttpFormSender::ParseUrl(address), url);
 }
 
-TEST(Report, TheUidEndsWithAComma) {
+TEST(Report, TheUidEndsAtAComma) {
     for (auto [info, uid] : {std::pair("a:1,uid:42,b:2", "42"), {"a:1,uid:42", ""}, {"a:1,b:2", ""}})
         EXPECT_EQ(ReportInfo{.info = info}.ExtractUid(), uid);
 }
 
-TEST(Report, CommandLinesSplitAsOnWindows) {
+TEST(Report, SplitsCommandLinesLikeWindows) {
     const std::pair<const char *, std::vector<std::string>> cases[] = {
         {" a\t\"b c\" \"\" ", {"a", "b c", ""}},
         {R"(a\\b d"e f"g)", {R"(a\\b)", "de fg"}},
@@ -178,7 +178,7 @@ TEST(Report, CommandLinesSplitAsOnWindows) {
     for (const auto &[line, words] : cases) EXPECT_EQ(platform::SplitCommandLine(line), words);
 }
 
-TEST(Report, ABlockThatPointsOutOfItselfIsRefused) {
+TEST(Report, RefusesBlocksWithInvalidOffsets) {
     auto read = [](uint32_t offset, uint32_t length) {
         common::ByteWriter block;
         block.WriteZeros(212);
@@ -193,7 +193,7 @@ TEST(Report, ABlockThatPointsOutOfItselfIsRefused) {
     EXPECT_EQ(read(0xFFFFFFFE, 6), "refused");
 }
 
-TEST(Report, TheMemoryReportCountsFragmentsBelowFourMegabytes) {
+TEST(Report, MemoryReportCountsSmallFreeFragments) {
     using enum platform::MemoryRegion::Kind;
     constexpr uint64_t kLast = 0x800000 + 0x2000;
     EXPECT_EQ(MakeMemoryReport({{{0x400000, 0x1000, Image, true},

@@ -38,19 +38,20 @@ public:
         sys::CloseSocket(std::exchange(peer_, sys::Accept(listener_)));
         Request request;
         for (char byte; !request.head.ends_with("\r\n\r\n") && sys::Recv(peer_, &byte, 1) == 1;) request.head += byte;
-        Say("HTTP/1.1 " + std::to_string(status) + " X\r\n");
+        SendText("HTTP/1.1 " + std::to_string(status) + " X\r\n");
         request.body.resize(std::strtoul(&request.head[request.head.find("Content-Length: ") + 16], nullptr, 10));
         for (size_t at = 0; at < request.body.size();) {
             const int count = sys::Recv(peer_, &request.body[at], request.body.size() - at);
             if (count <= 0) return {};
             at += size_t(count);
         }
-        Say(headers + "Connection: close\r\nContent-Length: " + std::to_string(answer.size()) + "\r\n\r\n" + answer);
+        SendText(headers + "Connection: close\r\nContent-Length: " + std::to_string(answer.size()) + "\r\n\r\n" +
+                 answer);
         return request;
     }
 
 private:
-    void Say(const std::string &text) { sys::Send(peer_, text.data(), text.size()); }
+    void SendText(const std::string &text) { sys::Send(peer_, text.data(), text.size()); }
 
     sys::Socket listener_ = sys::CreateSocket(sys::SocketType::Stream);
     sys::Socket peer_ = sys::kNoSocket;

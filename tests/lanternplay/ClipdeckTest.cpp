@@ -47,7 +47,7 @@ protected:
     std::atomic<double> position = 0, length = 0;
 };
 
-TEST_F(ClipdeckTest, PausesSeeksAndCompletesOnce) {
+TEST_F(ClipdeckTest, PausesSeeksAndReportsTheEndOnce) {
     Play(MakeClip("a.mp4", CountingPictures(20, "20x10") + "-g 5 -sc_threshold 0"));
     clipdeck_toggle_pause(player);
     EXPECT_TRUE(clipdeck_is_pause(player));
@@ -78,7 +78,7 @@ TEST_F(ClipdeckTest, PausesSeeksAndCompletesOnce) {
     }
 }
 
-TEST_F(ClipdeckTest, PlaysAnAddressWithoutASoundDevice) {
+TEST_F(ClipdeckTest, PlaysAUrlWithoutASoundDevice) {
     const HttpServer server(200, folder.Read(MakeClip("a.mkv", CountingPictures(5, "20x10") + Sound("0", 0.2))));
     setenv("SDL_AUDIODRIVER", "none", 1);
     Play(server.Url() + "/a.mkv");
@@ -88,7 +88,7 @@ TEST_F(ClipdeckTest, PlaysAnAddressWithoutASoundDevice) {
     EXPECT_EQ(std::pair(picture.load(), failures.load()), std::pair(4, 0));
 }
 
-TEST_F(ClipdeckTest, ACutClipPlaysWhatIsThereButABrokenDownloadFails) {
+TEST_F(ClipdeckTest, PlaysTruncatedFilesButReportsBrokenDownloads) {
     const std::string whole = folder.Read(MakeClip("a.mkv", CountingPictures(25, "20x10") + "-c:v ffv1 -g 1"));
     const std::string cut = whole.substr(0, whole.size() / 2);
     for (const bool breaksOff : {false, true}) {
@@ -103,7 +103,7 @@ TEST_F(ClipdeckTest, ACutClipPlaysWhatIsThereButABrokenDownloadFails) {
     }
 }
 
-TEST_F(ClipdeckTest, FailsForWhatItCannotOpenButNotWhenClosed) {
+TEST_F(ClipdeckTest, ReportsFilesThatItCannotOpen) {
     const std::string clip = folder.Path() / MakeClip("a.ts", CountingPictures(25, "20x10") + "-c:v h264");
     const HttpServer missing(404), silent(0),
         list(200, "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nfile:" + clip + "\n#EXT-X-ENDLIST\n");

@@ -27,25 +27,25 @@ protected:
     }
 
     void OnVideoFrame(int32_t width, int32_t height, const void *pixels) override {
-        Tell(Format("frame %dx%d %u", width, height, static_cast<const uint32_t *>(pixels)[width * height - 1]));
+        AddEvent(Format("frame %dx%d %u", width, height, static_cast<const uint32_t *>(pixels)[width * height - 1]));
     }
-    void OnEvent(const char *json) override { Tell(json); }
+    void OnEvent(const char *json) override { AddEvent(json); }
     void OnError(int32_t code) override {
         if (onError) std::exchange(onError, nullptr)();
-        Tell(Format("error %d", code));
+        AddEvent(Format("error %d", code));
     }
-    void Release() override { Tell("released"); }
+    void Release() override { AddEvent("released"); }
 
-    void Tell(std::string text) {
+    void AddEvent(std::string text) {
         EXPECT_NE(std::this_thread::get_id(), hostThread);
         std::lock_guard lock(mutex);
-        told.push_back(std::move(text));
+        events.push_back(std::move(text));
     }
     std::string Next() {
         std::string text;
         EXPECT_TRUE(Eventually([&] {
             std::lock_guard lock(mutex);
-            if (!told.empty()) text = told.front(), told.pop_front();
+            if (!events.empty()) text = events.front(), events.pop_front();
             return !text.empty();
         }));
         return text;
@@ -71,10 +71,10 @@ protected:
     int program = 0;
     std::function<void()> onError;
     std::mutex mutex;
-    std::deque<std::string> told;
+    std::deque<std::string> events;
 };
 
-TEST_F(LibraryTest, EachPlayStartsAProgramWithItsInformation) {
+TEST_F(LibraryTest, EachPlayStartsAProcessWithItsInformation) {
     player = CreatePlayer(this, PUPPET_FOLDER);
     const std::pair<std::function<void()>, std::string> plays[] = {
         {[&] { player->Play(7, R"({"playurl":"x","password":"a","Password":"b"})"); }, R"({"playurl":"x","file":7})"},
@@ -93,7 +93,7 @@ TEST_F(LibraryTest, EachPlayStartsAProgramWithItsInformation) {
                 AllOf(HasSubstr("] CmdLine: /ipc LANTERNPLAYIPC"), HasSubstr("] Invoke: cmd = Stop, data = \r\n")));
 }
 
-TEST_F(LibraryTest, CommandsWaitForTheProgramAndFramesComeBack) {
+TEST_F(LibraryTest, QueuesCommandsUntilTheProcessIsReady) {
     player = CreatePlayer(this, PUPPET_FOLDER);
     player->Pause(); // no player is running
     player->Play(7, nullptr);
@@ -115,7 +115,7 @@ TEST_F(LibraryTest, CommandsWaitForTheProgramAndFramesComeBack) {
     }
 }
 
-TEST_F(LibraryTest, AHostThatFallsBehindSkipsToTheNewestFrame) {
+TEST_F(LibraryTest, ASlowHostSkipsToTheNewestFrame) {
     StartPuppet();
     player->SendCommand("Frames", "1 4 2");
     Next();
@@ -133,7 +133,7 @@ TEST_F(LibraryTest, AHostThatFallsBehindSkipsToTheNewestFrame) {
     EXPECT_THAT(frames, AllOf(SizeIs(AnyOf(1, 2)), Each("frame 4x2 13")));
 }
 
-TEST_F(LibraryTest, AProgramThatFailsGivesOneErrorAndTheNextPlayWorks) {
+TEST_F(LibraryTest, AFailedProcessReportsOneErrorAndCanBeRestarted) {
     for (const std::string failure : {"Die", "Huge", "Error"}) {
         SCOPED_TRACE(failure);
         StartPuppet();
@@ -148,7 +148,7 @@ TEST_F(LibraryTest, AProgramThatFailsGivesOneErrorAndTheNextPlayWorks) {
     EXPECT_THAT((std::array{Next(), Next(), Greeting()}), ElementsAre("Error ", "error -1", R"({"file":9})"));
 }
 
-TEST_F(LibraryTest, AProgramThatStopsReadingCountsAsDead) {
+TEST_F(LibraryTest, AProcessThatStopsReadingIsAnError) {
     StartPuppet();
     player->SendCommand("Deaf", "");
     player->SendCommand("Much", std::string(900'000, 'x').c_str());
@@ -156,7 +156,7 @@ TEST_F(LibraryTest, AProgramThatStopsReadingCountsAsDead) {
     kill(program, SIGKILL);
 }
 
-TEST_F(LibraryTest, AProgramThatIsMissingOrNeverConnectsIsAnError) {
+TEST_F(LibraryTest, AMissingProcessIsAnError) {
     player = CreatePlayer(this, folder.Path());
     player->Play(1, nullptr);
     EXPECT_EQ(Next(), "error -1");
@@ -165,7 +165,7 @@ TEST_F(LibraryTest, AProgramThatIsMissingOrNeverConnectsIsAnError) {
     EXPECT_EQ(Next(), "error -1");
 }
 
-TEST_F(LibraryTest, APlayKeepsAReleasedPlayer) {
+TEST_F(LibraryTest, AReleasedPlayerExistsUntilItsProcessEnds) {
     StartPuppet();
     player->SendCommand("Late", "");
     std::exchange(player, nullptr)->Release();
@@ -175,7 +175,7 @@ TEST_F(LibraryTest, APlayKeepsAReleasedPlayer) {
     EXPECT_EQ(Next(), "released");
 }
 
-TEST_F(LibraryTest, TheVideoProgramDrivesItsDeck) {
+TEST_F(LibraryTest, ControlsTheVideoProcess) {
     player = CreatePlayer(this, FAKEDECK_FOLDER);
     player->PlayVideoUrl("a \"b\"\xFF.mp4");
     player->SetVolume(0.5);

@@ -26,14 +26,14 @@ std::vector<Params> ReadAll(std::string_view received) {
     return messages;
 }
 
-TEST(IPCMessage, HasTheseBytes) {
+TEST(IPCMessage, HasADocumentedBinaryFormat) {
     std::string frame;
     IPCFrameWrite(Params{0x5D5C5B, "a", u"é"}, frame);
     EXPECT_EQ(frame, "[" + kHeader + "\1\0\0\0\\L\\\\\\R\0\3\0\0\0\1\0\0\0a\4\0\0\0\1\0\0\0\xE9\0]"s);
     EXPECT_THAT(ReadAll(frame + frame + frame.substr(0, 9)), ElementsAre(Params{0x5D5C5B, "a", u"é"}, SizeIs(3)));
 }
 
-TEST(IPCMessage, ReadsWhatItCanOfDamagedBytes) {
+TEST(IPCMessage, ReadsDamagedMessagesAsFarAsPossible) {
     const std::string seven = "\1\0\0\0\7\0\0\0"s;
     const std::pair<std::string, Params> cases[] = {
         {"x]y[z[" + kHeader + seven + "]", {7}},
@@ -70,7 +70,7 @@ protected:
     std::optional<IPCService> server{std::in_place, name, IPCService::Role::Server}, client;
 };
 
-TEST_F(PipeTest, CarriesMessagesBothWaysUntilOneEndGoes) {
+TEST_F(PipeTest, SendsMessagesInBothDirections) {
     EXPECT_FALSE(IPCService(name, IPCService::Role::Server).HasPipes());
     EXPECT_FALSE(IPCService(name + "x", IPCService::Role::Client).HasPipes());
     EXPECT_FALSE(server->WaitForClient([] { return false; }));
@@ -101,7 +101,7 @@ TEST_F(PipeTest, CarriesMessagesBothWaysUntilOneEndGoes) {
     EXPECT_NE(client->Send({4}), 0);
 }
 
-TEST_F(PipeTest, FramesGoThroughABlockOfTheirSize) {
+TEST_F(PipeTest, SendsFramesThroughSharedMemory) {
     Connect();
     FrameWriter writer(*client);
     FrameReader reader;
@@ -150,7 +150,7 @@ TEST_F(PipeTest, FramesGoThroughABlockOfTheirSize) {
     platform::SharedBlock::Unmap(words, 2048);
 }
 
-TEST_F(PipeTest, AProgramEndsWithItsHostAndLeavesNoName) {
+TEST_F(PipeTest, AProcessEndsWithItsHostAndDeletesItsPipes) {
     const int program = platform::StartChild({PUPPET_FOLDER "/LanternPlayApp", "/ipc", name}).id;
     ASSERT_TRUE(server->WaitForClient([&] { return platform::IsProcessAlive(program); }));
     server->Send({IPCCMD_INVOKE, "Frames", "100000 4 4"});

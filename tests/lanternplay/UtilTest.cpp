@@ -21,7 +21,7 @@ void DispatchAll() {
     while (const auto message = platform::TakeMessage()) platform::DispatchMessage(*message);
 }
 
-TEST(PlayerText, CutsJoinsAndCodes) {
+TEST(PlayerText, CutsJoinsAndEncodesText) {
     const std::pair<std::string, std::string> cases[] = {
         {GetFileTitle("C:\\x/player.app.exe"), "player.app"},
         {GetFileTitle("/a.b/c"), "c"},
@@ -44,7 +44,7 @@ TEST(PlayerText, CutsJoinsAndCodes) {
     EXPECT_THAT(ParseQuery("x=1"), IsEmpty());
 }
 
-TEST(Json, WritesTheSameInEveryLocale) {
+TEST(Json, DoesNotDependOnTheLocale) {
     const tests::GermanNumbers chosen;
     const auto write = [](const common::JsonLayout &layout) {
         return common::JsonWrite(
@@ -64,7 +64,7 @@ TEST(PlayerApp, ReadsSwitches) {
     EXPECT_EQ(ParseSwitches(arguments), (NamedValues{{"ipc", "N"}, {"pid", "13"}, {"again", ""}, {"Info", "e30="}}));
 }
 
-TEST(TraceLog, AppendsToAFileThatIsNotTooLarge) {
+TEST(TraceLog, AppendsToFilesBelowTheSizeLimit) {
     const tests::TempFolder folder;
     for (const size_t size : {4u << 20, (4u << 20) + 1}) {
         folder.Write("a.log", std::string(size, 'x'));
@@ -87,7 +87,7 @@ struct Step final : Task {
     const std::function<void()> done;
 };
 
-TEST(TaskService, RunsInOrderUntilItIsStopped) {
+TEST(TaskService, RunsTasksInOrderUntilStopped) {
     std::string ran, done;
     std::atomic<bool> isInThird = false;
     std::vector<std::weak_ptr<Task>> tasks;
@@ -115,33 +115,33 @@ TEST(TaskService, RunsInOrderUntilItIsStopped) {
 class CallbackTableTest : public Test {
 protected:
     CallbackTableTest() { table.RegisterOwner(this); }
-    PlayerCallbackFn Tell(char letter) {
+    PlayerCallbackFn AddEvent(char letter) {
         return [=, this](CallbackId, IAsync_CallbackParam *argument) {
-            told += argument ? char(std::toupper(letter)) : letter;
+            events += argument ? char(std::toupper(letter)) : letter;
         };
     }
     // Runs `count` ticks. Returns what the callbacks have written, with a dot after each tick.
     std::string Tick(int count) {
-        for (; count--; told += '.') now += 100ms, table.RunTimers(), DispatchAll();
-        return std::exchange(told, "");
+        for (; count--; events += '.') now += 100ms, table.RunTimers(), DispatchAll();
+        return std::exchange(events, "");
     }
 
     CallbackTable::Duration now{};
     CallbackTable table{[this] { return now; }};
-    std::string told;
+    std::string events;
 };
 
 TEST_F(CallbackTableTest, TimersCountTicks) {
     EXPECT_EQ(table.NewCallbackId(), 1001);
-    table.SetTimeout(250ms, this, Tell('b'));
-    table.SetTimeout(0ms, this, Tell('a'));
-    table.SetInterval(200ms, this, Tell('i'));
-    table.AddOneShotCallback(7, this, Tell('d'));
+    table.SetTimeout(250ms, this, AddEvent('b'));
+    table.SetTimeout(0ms, this, AddEvent('a'));
+    table.SetInterval(200ms, this, AddEvent('i'));
+    table.AddOneShotCallback(7, this, AddEvent('d'));
     table.SetDeadline(7, 100ms);
     table.SetDeadline(7, 500ms);
     EXPECT_EQ(Tick(6), "a.i.b.i.d.i.");
 
-    table.SetTimeout(200ms, this, Tell('t'));
+    table.SetTimeout(200ms, this, AddEvent('t'));
     now += 1h;
     EXPECT_EQ(Tick(2), "i.it.") << "late, it is still one tick";
     now += 30ms;
@@ -150,7 +150,7 @@ TEST_F(CallbackTableTest, TimersCountTicks) {
     EXPECT_EQ(Tick(3), "...");
 }
 
-TEST_F(CallbackTableTest, PostedCallbacksGoWithTheirOwner) {
+TEST_F(CallbackTableTest, PostedCallbacksEndWithTheirOwner) {
     struct Argument : IAsync_CallbackParam {
         std::shared_ptr<int> held;
     };
@@ -160,9 +160,9 @@ TEST_F(CallbackTableTest, PostedCallbacksGoWithTheirOwner) {
         argument->held = count;
         table.PostCallback(id, std::move(argument));
     };
-    table.AddOneShotCallback(1, this, Tell('o'));
-    table.AddCallback(2, this, false, Tell('r'));
-    table.AddCallback(3, &table, false, Tell('x'));
+    table.AddOneShotCallback(1, this, AddEvent('o'));
+    table.AddCallback(2, this, false, AddEvent('r'));
+    table.AddCallback(3, &table, false, AddEvent('x'));
     for (const CallbackId id : {1, 1, 2, 3, 2}) post(id);
     table.Post(this, [&] { std::jthread([&] { table.UnregisterOwner(this); }); }); // would block if a lock were held
     post(2);
@@ -170,9 +170,9 @@ TEST_F(CallbackTableTest, PostedCallbacksGoWithTheirOwner) {
     EXPECT_EQ(count.use_count(), 1);
 }
 
-TEST_F(CallbackTableTest, APostEndsTheWait) {
+TEST_F(CallbackTableTest, PostingEndsTheWait) {
     DispatchAll();
-    std::jthread poster([&] { table.Post(this, [&] { told += 'p'; }); });
+    std::jthread poster([&] { table.Post(this, [&] { events += 'p'; }); });
     platform::WaitPostedMessage(1h);
     EXPECT_EQ(Tick(1), "p.");
 }

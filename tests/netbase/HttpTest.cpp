@@ -9,14 +9,14 @@ using namespace std::literals;
 namespace {
 
 struct Exchange {
-    std::string heard, said; // `heard` is how the request ends, `said` is the answer
+    std::string requestEnd, reply; // `requestEnd` is how the request ends, `reply` is the answer
 };
 
 // A server that answers each connection with its exchanges, and then closes it. Without exchanges it stays silent until
 // the caller closes the connection.
 class Peer : public Listener {
 public:
-    ~Peer() { Heard(); }
+    ~Peer() { Finish(); }
     void Play(std::vector<std::vector<Exchange>> connections, bool repeatsLast = false) {
         thread_ = std::thread([=, this] {
             for (size_t i = 0; int peer = netbase_sock_accept(socket, nullptr) + 1;
@@ -27,24 +27,24 @@ public:
         });
     }
     std::string Url(std::string path = "") const { return "http://127.0.0.1:" + Port() + path; }
-    std::string Heard() {
+    std::string Finish() {
         netbase_sock_shutdown(socket, 2);
         if (thread_.joinable()) thread_.join();
-        return heard_;
+        return received_;
     }
 
 private:
     void Serve(int peer, const std::vector<Exchange> &exchanges) {
         for (const Exchange &exchange : exchanges) {
-            std::string heard;
-            for (char byte; !heard.ends_with(exchange.heard) && netbase_sock_recv(peer, &byte, 1, 0) == 1;)
-                heard += byte;
-            heard_ += heard;
-            netbase_sock_send_all(peer, exchange.said.data(), int(exchange.said.size()));
+            std::string requestEnd;
+            for (char byte; !requestEnd.ends_with(exchange.requestEnd) && netbase_sock_recv(peer, &byte, 1, 0) == 1;)
+                requestEnd += byte;
+            received_ += requestEnd;
+            netbase_sock_send_all(peer, exchange.reply.data(), int(exchange.reply.size()));
         }
     }
     std::thread thread_;
-    std::string heard_;
+    std::string received_;
 };
 
 const std::string kEnd = "\r\n\r\n", kOk = "HTTP/1.1 200 OK\r\n", kHello = kOk + "Content-Length: 5\r\n\r\nhello";
@@ -56,7 +56,7 @@ std::string Get(std::string target, std::string host, std::string more = "") {
            "Connection: Close" + kEnd;
 }
 
-TEST(Url, FetchesEachKindOfBodyAndTellsEachFailure) {
+TEST(Url, FetchesAllKindsOfBodiesAndReturnsErrors) {
     const size_t memory = netbase_kmem_usage(nullptr, nullptr);
     const std::string large(70000, 'x');
     for (auto [answer, result, bytes] : std::vector<std::tuple<std::string, int, std::string>>{
@@ -83,12 +83,12 @@ TEST(Url, FetchesEachKindOfBodyAndTellsEachFailure) {
         Text body("old");
         EXPECT_EQ(netbase_url_fetch(peer.Url().c_str(), &body, "", kPatience, nullptr), result) << answer.substr(0, 80);
         EXPECT_EQ(body.Get(), bytes) << answer.substr(0, 80);
-        EXPECT_EQ(peer.Heard(), Get("/", "127.0.0.1:" + peer.Port()));
+        EXPECT_EQ(peer.Finish(), Get("/", "127.0.0.1:" + peer.Port()));
     }
     EXPECT_EQ(netbase_kmem_usage(nullptr, nullptr), memory);
 }
 
-TEST(Http, AKeptConnectionReadsEachResponseToItsEnd) {
+TEST(Http, KeptConnectionsReadEachResponseCompletely) {
     const std::string last = kChunked + "2\r\nhe\r\n3\r\nllo\r\n0\r\n", field = "X-Sum: 1\r\n";
     std::string fields;
     for (int i = 0; i < 8000; ++i) fields += field; // more than the limit for headers
@@ -109,7 +109,7 @@ TEST(Http, AKeptConnectionReadsEachResponseToItsEnd) {
     netbase_http_destroy(channel);
 }
 
-TEST(Url, RefusesWhatItCannotOpen) {
+TEST(Url, RefusesInvalidUrlsAndProxies) {
     Text body;
     EXPECT_EQ(netbase_url_fetch("HTTP://127.0.0.1", &body, nullptr, 0, nullptr), -1003);
     for (const char *proxy : {"HTTP\n127.0.0.1", "FTP\n127.0.0.1\n1"})
@@ -118,11 +118,11 @@ TEST(Url, RefusesWhatItCannotOpen) {
     const std::string wrapped = "http://127.0.0.1:" + std::to_string(65536 + netbase_addr_port(&gone.address));
     for (const char *url : {"http:///a", "http://127.0.0.999/a", wrapped.c_str()})
         EXPECT_EQ(netbase_url_fetch(url, &body, nullptr, kPatience, nullptr), -1005) << url;
-    gone.Heard();
+    gone.Finish();
     EXPECT_EQ(netbase_url_fetch(gone.Url().c_str(), &body, nullptr, kPatience, nullptr), kBroken);
 }
 
-TEST(Url, FollowsRedirectsUntilItsTimeIsUp) {
+TEST(Url, FollowsRedirectsUntilTheTimeout) {
     Peer peer, circle, silent;
     peer.Play(
         {{{kEnd, "HTTP/1.1 302 Go\r\nContent-Length: 1\r\nLocation: localhost:" + peer.Port() + "/b?c" + kEnd + "x"}},
@@ -131,14 +131,14 @@ TEST(Url, FollowsRedirectsUntilItsTimeIsUp) {
     int status = 0;
     EXPECT_EQ(netbase_url_fetch(peer.Url("/a").c_str(), &body, nullptr, kPatience, &status), 5);
     EXPECT_EQ(status, 200);
-    EXPECT_THAT(peer.Heard(), testing::EndsWith(Get("/b?c", "localhost:" + peer.Port())));
+    EXPECT_THAT(peer.Finish(), testing::EndsWith(Get("/b?c", "localhost:" + peer.Port())));
 
     circle.Play({{{kEnd, "HTTP/1.1 301 Go\r\nLocation: " + circle.Url() + kEnd}}}, true);
     EXPECT_EQ(netbase_url_fetch(circle.Url().c_str(), &body, nullptr, 50, nullptr), -6);
     EXPECT_EQ(netbase_url_fetch(silent.Url().c_str(), &body, nullptr, 50, nullptr), -6);
 }
 
-TEST(Url, PostsAndReadsPieceByPiece) {
+TEST(Url, PostsDataAndReadsInParts) {
     Peer peer;
     peer.Play({{{"a=1&b", kHello}}});
     int error = 1;
@@ -153,11 +153,11 @@ TEST(Url, PostsAndReadsPieceByPiece) {
     EXPECT_STREQ(url->channel->header_text.data.text, kHello.substr(0, kHello.size() - 5).c_str());
     EXPECT_EQ(netbase_http_request(url->channel, kGet, "/", "x", 1, nullptr), -1);
     netbase_url_close(url);
-    EXPECT_EQ(peer.Heard(), "POST /form HTTP/1.1\r\nHost: 127.0.0.1:" + peer.Port() +
-                                "\r\nContent-Length: 3\r\nConnection: Close\r\nAccept: all\r\n\r\na=1&b");
+    EXPECT_EQ(peer.Finish(), "POST /form HTTP/1.1\r\nHost: 127.0.0.1:" + peer.Port() +
+                                 "\r\nContent-Length: 3\r\nConnection: Close\r\nAccept: all\r\n\r\na=1&b");
 }
 
-TEST(Url, GoesThroughEachKindOfProxy) {
+TEST(Url, SupportsAllTypesOfProxies) {
     const Exchange direct = {Get("/a", "10.1.2.3"), kHello};
     const Exchange target = {"\5\1\0\3\x08"s
                              "10.1.2.3\0\x50"s,
@@ -169,8 +169,8 @@ TEST(Url, GoesThroughEachKindOfProxy) {
               {{Get("http://10.1.2.3:80/a", "10.1.2.3:80", "Proxy-Authorization: Basic bWU6\r\n"), kHello}}},
              {"Sock4", "", {{"\4\1\0\x50\x0A\1\2\3\0"s, "\0\x5A......"s}, direct}},
              {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, target, direct}},
-             {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, {target.heard, "\5\0\0\3\1a\0\0"s}, direct}},
-             {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, {target.heard, "\5\0\0\4"s + std::string(18, 'a')}, direct}},
+             {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, {target.requestEnd, "\5\0\0\3\1a\0\0"s}, direct}},
+             {"SOCKS", "", {{"\5\1\0"s, "\5\0"s}, {target.requestEnd, "\5\0\0\4"s + std::string(18, 'a')}, direct}},
              {"SOCKS5", "\nme\npw", {{"\5\2\0\2"s, "\5\2"}, {"\1\2me\2pw", "\1\0"s}, target, direct}}}) {
         Peer proxy;
         proxy.Play({exchanges});
@@ -182,12 +182,12 @@ TEST(Url, GoesThroughEachKindOfProxy) {
             << type;
         EXPECT_EQ(status, 200) << type;
         std::string expected;
-        for (const Exchange &exchange : exchanges) expected += exchange.heard;
-        EXPECT_EQ(proxy.Heard(), expected);
+        for (const Exchange &exchange : exchanges) expected += exchange.requestEnd;
+        EXPECT_EQ(proxy.Finish(), expected);
     }
 }
 
-TEST(Proxy, TellsWhyAHandshakeHasFailedAndLeavesTheTunnelsBytes) {
+TEST(Proxy, ReturnsHandshakeErrorsAndKeepsTheData) {
     const std::string connect = "CONNECT 10.1.2.3:80 HTTP/1.0\r\n", longName(382, 'u');
     const Exchange greeting = {"\5\2\0\2"s, "\5\2"};
     for (auto [type, user, exchanges, error] : std::vector<std::tuple<int, const char *, std::vector<Exchange>, int>>{
@@ -198,10 +198,10 @@ TEST(Proxy, TellsWhyAHandshakeHasFailedAndLeavesTheTunnelsBytes) {
              {kSocks4, nullptr, {{"\3\0"s, "\0\x5A"s}}, 20},
              {kSocks4, nullptr, {{"\3\0"s, "\0\x5B......"s}}, 21},
              {kSocks5, nullptr, {{"\1\0"s, "\5\2"}}, 32},
-             {kSocks5, "me", {{greeting.heard, "\5\xFF"}}, 33},
+             {kSocks5, "me", {{greeting.requestEnd, "\5\xFF"}}, 33},
              {kSocks5, longName.c_str(), {}, 40},
              {kSocks5, "me", {greeting, {"pw", "\1\1"}}, 42},
-             {kSocks5, "me", {{greeting.heard, "\5\0"s}, {"\0\x50"s, "\5\4........"}}, 52},
+             {kSocks5, "me", {{greeting.requestEnd, "\5\0"s}, {"\0\x50"s, "\5\4........"}}, 52},
              {4, nullptr, {{"never", ""}}, 100}}) {
         Peer proxy;
         proxy.Play({exchanges});
@@ -217,7 +217,7 @@ TEST(Proxy, TellsWhyAHandshakeHasFailedAndLeavesTheTunnelsBytes) {
     }
 }
 
-TEST(Url, DownloadsAndTellsItsProgress) {
+TEST(Url, DownloadsFilesAndPrintsTheProgress) {
     kivo::tests::TempFolder folder;
     for (auto [answer, printed] : {std::pair(kHello, "read: 5/5 (100%)\nsuccessful\n"),
                                    {kOk + "\r\nhello", "read: 5/-1 (0%)\nsuccessful\n"},
@@ -233,7 +233,7 @@ TEST(Url, DownloadsAndTellsItsProgress) {
     EXPECT_EQ(netbase_url_download(Peer().Url().c_str(), "no/folder"), -1);
 }
 
-TEST(Url, JoinsAReferenceToItsBase) {
+TEST(Url, JoinsRelativeUrls) {
     for (auto [base, reference, joined] : {std::tuple("http://a/b/c", "http://d", "http://d"),
                                            {"http://a/b/c", "/d", "http://a/d"},
                                            {"http://a", "/d", "http://a/d"},

@@ -14,7 +14,7 @@ struct Kmem : testing::Test {
     static size_t Served(size_t size) { return netbase_kmem_size(netbase_kmem_malloc(size)); }
 };
 
-TEST_F(Kmem, ServesARequestFromTheSmallestClassThatHoldsIt) {
+TEST_F(Kmem, UsesTheSmallestSizeClass) {
     const size_t extra[] = {24, 1500, 0};
     ASSERT_EQ(netbase_kmem_init(0, 0, extra), 0);
     for (auto [size, usable] : {std::pair<size_t, size_t>(1, 8),
@@ -37,7 +37,7 @@ TEST_F(Kmem, ServesARequestFromTheSmallestClassThatHoldsIt) {
     EXPECT_EQ(netbase_kmem_waste(65656, 65664), 32u);
 }
 
-TEST_F(Kmem, MovesABlockOnlyWhenItFitsBadly) {
+TEST_F(Kmem, ReallocationMovesBlocksOnlyIfNecessary) {
     for (const KmemTable *table : {netbase_kmem_table(0), netbase_kmem_table(1)}) {
         char *block = static_cast<char *>(table->reallocate(nullptr, 8));
         std::strcpy(block, "1234567");
@@ -51,7 +51,7 @@ TEST_F(Kmem, MovesABlockOnlyWhenItFitsBadly) {
     EXPECT_EQ(netbase_kmem_usage(nullptr, nullptr), 0u) << "a failure frees the old block";
 }
 
-TEST_F(Kmem, CountsObjectsAndPagesAndIgnoresASecondRelease) {
+TEST_F(Kmem, CountsPagesAndIgnoresASecondRelease) {
     std::vector<void *> blocks(5);
     for (void *&block : blocks) std::memset(block = netbase_kmem_malloc(20000), 1, 32768);
     netbase_kmem_free(blocks[0]);
@@ -86,7 +86,7 @@ TEST_F(Kmem, KeepsNamedCaches) {
     EXPECT_EQ(Served(64), 64u);
 }
 
-TEST_F(Kmem, IsReplacedOnlyBeforeItsFirstUse) {
+TEST_F(Kmem, CanBeReplacedOnlyBeforeItsFirstUse) {
     EXPECT_EQ(netbase_kmem_install(netbase_kmem_table(0)), -1);
     EXPECT_EQ(netbase_kmem_install(reinterpret_cast<const KmemTable *>(-1)), 0);
     void *block = netbase_kmem_malloc(9);
@@ -97,7 +97,7 @@ TEST_F(Kmem, IsReplacedOnlyBeforeItsFirstUse) {
     EXPECT_EQ(netbase_kmem_install(netbase_kmem_table(1)), -1);
 }
 
-TEST_F(Kmem, HandsNoBlockToTwoThreads) {
+TEST_F(Kmem, IsThreadSafe) {
     const auto work = [](char mark) {
         for (size_t size = 1; size < 2000; ++size) {
             char *block = static_cast<char *>(std::memset(netbase_kmem_malloc(size), mark, size));
@@ -110,7 +110,7 @@ TEST_F(Kmem, HandsNoBlockToTwoThreads) {
     EXPECT_EQ(netbase_kmem_usage(nullptr, nullptr), 0u);
 }
 
-TEST(ByteVector, FollowsItsSizeInPowersOfTwo) {
+TEST(ByteVector, CapacityIsAPowerOfTwo) {
     ByteVector *vector = netbase_vec_create();
     for (auto [size, capacity] : {std::pair(5u, 8u), {9, 16}, {10, 16}, {3, 4}, {0, 0}}) {
         netbase_vec_resize(vector, size);
@@ -136,7 +136,7 @@ TEST(ByteVector, FollowsItsSizeInPowersOfTwo) {
     netbase_array_destroy(&array);
 }
 
-TEST(NodePool, DoublesUpToItsLimitAndHandsOutTheLastFreedFirst) {
+TEST(NodePool, GrowsUpToItsLimitAndReusesTheLastFreedNodeFirst) {
     NodePool *pool = netbase_pool_create(3, 20);
     std::set<int> counts;
     for (int i = 0; i < 40; ++i, counts.insert(pool->node_count)) EXPECT_EQ(netbase_pool_alloc(pool), i);
@@ -175,7 +175,7 @@ TEST(PageQueue, KeepsTheOrderAcrossPages) {
     netbase_pool_delete(pool);
 }
 
-TEST(PageQueue, WithoutMemoryAnswersWhatItCouldWrite) {
+TEST(PageQueue, ReturnsTheWrittenSizeWithoutMemory) {
     static int blocks;
     blocks = 3; // enough for one chunk and the two lists
     Allocator scarce = {[](Allocator *, size_t size) { return blocks-- > 0 ? std::malloc(size) : nullptr; },

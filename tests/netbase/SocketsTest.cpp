@@ -36,7 +36,7 @@ protected:
         EXPECT_EQ(netbase_sock_pair(ends), 0);
         return {ends[0], fillers_.emplace_back(ends[1])};
     }
-    static void Say(int socket, std::string_view bytes) {
+    static void Send(int socket, std::string_view bytes) {
         netbase_sock_send_all(socket, bytes.data(), int(bytes.size()));
     }
 
@@ -45,7 +45,7 @@ private:
     const size_t memory_ = netbase_kmem_usage(nullptr, nullptr);
 };
 
-TEST_F(Sockets, AddressesAreTheSystemsBytes) {
+TEST_F(Sockets, AddressesHaveTheFormatOfTheSystem) {
     NetAddress a, b;
     netbase_addr_make(&a, "10.0.0.200", 0x1234);
     EXPECT_EQ(std::string_view(reinterpret_cast<char *>(&a), sizeof a), "\2\0\x12\x34\x0A\0\0\xC8\0\0\0\0\0\0\0\0"sv);
@@ -55,7 +55,7 @@ TEST_F(Sockets, AddressesAreTheSystemsBytes) {
     EXPECT_EQ(netbase_addr_compare(&a, netbase_addr_make_ip(&b, netbase_addr_ip(&a), 1)), 1);
 }
 
-TEST_F(Sockets, TheHostTableHoldsWhatTheOwnNameStandsFor) {
+TEST_F(Sockets, HostTableContainsTheAddressesOfThisMachine) {
     char name[256] = "";
     gethostname(name, sizeof name - 1);
     uint32_t addresses[64];
@@ -71,7 +71,7 @@ TEST_F(Sockets, TheHostTableHoldsWhatTheOwnNameStandsFor) {
     }
 }
 
-TEST_F(Sockets, OptionsReachTheSystem) {
+TEST_F(Sockets, SetsOptionsOfTheSystem) {
     auto [near, far] = Pair();
     const auto sizeOf = [socket = near](int option) {
         int size = 0, length = sizeof size;
@@ -87,19 +87,19 @@ TEST_F(Sockets, OptionsReachTheSystem) {
     EXPECT_EQ(netbase_sock_set_buffers(-1, onlySending), -1);
 
     int waiting = 0;
-    Say(far, "abc");
+    Send(far, "abc");
     netbase_sock_wait(near, kReadable, -1);
     EXPECT_EQ(netbase_sock_ioctl(near, FIONREAD, &waiting), 0);
     EXPECT_EQ(waiting, 3);
     netbase_sock_close(near);
 }
 
-TEST_F(Sockets, HelpersMoveWhatIsReady) {
+TEST_F(Sockets, HelpersTransferReadyData) {
     auto [near, far] = Pair();
     char bytes[10];
     EXPECT_EQ(netbase_sock_option_on(near, kNoPush), -1000);
     netbase_sock_option_on(near, kNonBlocking);
-    Say(far, "abc");
+    Send(far, "abc");
     EXPECT_EQ(netbase_sock_wait(near, kReadable | kFailed, -1), kReadable);
     EXPECT_EQ(netbase_sock_recv_all(near, bytes, 10), 3);
     netbase_sock_shutdown(far, 1);
@@ -123,7 +123,7 @@ TEST_F(Sockets, HelpersMoveWhatIsReady) {
     netbase_sock_close(udp);
 }
 
-TEST_F(Sockets, AStreamReadsUpToItsLimitAndTellsAClose) {
+TEST_F(Sockets, StreamsLimitTheirReadsAndReportDisconnects) {
     auto [near, far] = Pair();
     TcpStream *stream = netbase_tcp_create(nullptr);
     netbase_tcp_attach(stream, near);
@@ -131,7 +131,7 @@ TEST_F(Sockets, AStreamReadsUpToItsLimitAndTellsAClose) {
     const auto read = [&] { return netbase_tcp_read_limited(stream, bytes, sizeof bytes); };
     netbase_tcp_set_limit(stream, 10);
     EXPECT_EQ(read(), -1);
-    Say(far, "0123456789ab\ncd");
+    Send(far, "0123456789ab\ncd");
     netbase_tcp_poll(stream, kReadable, -1);
     EXPECT_THAT((std::array{read(), read(), read()}), ElementsAre(10, -2, -2));
     Text line;
@@ -145,14 +145,14 @@ TEST_F(Sockets, AStreamReadsUpToItsLimitAndTellsAClose) {
     netbase_tcp_destroy(stream);
 }
 
-TEST_F(Sockets, APollDeviceTellsEachReadySocketOnce) {
+TEST_F(Sockets, PollDeviceReturnsEachReadySocketOnce) {
     PollDevice *device;
     EXPECT_THAT((std::array{netbase_poll_create(&device, 0), netbase_poll_init(2), netbase_poll_init(0),
                             netbase_poll_init(1), netbase_poll_create(&device, 0)}),
                 ElementsAre(-1, -1, 0, 1, 0));
     auto [near, far] = Pair();
-    Say(far, "x");
-    Say(near, "x");
+    Send(far, "x");
+    Send(near, "x");
     for (int socket : {near, far}) netbase_sock_wait(socket, kReadable, -1);
     netbase_poll_add(device, far, kWritable, nullptr);
     netbase_poll_add(device, near, kReadable | kWritable, device);
@@ -190,9 +190,9 @@ TEST_F(Sockets, FramesHaveTheHeaderOfTheirLayout) {
         netbase_sock_recv_all(far, sent.data(), int(sent.size()));
         EXPECT_EQ(sent, header + "abc");
 
-        Say(far, sent.substr(0, sent.size() - 1));
+        Send(far, sent.substr(0, sent.size() - 1));
         EXPECT_EQ(netbase_conn_wait_frame(&conn, 1), 0);
-        Say(far, "c" + sent);
+        Send(far, "c" + sent);
         char payload[3];
         for (int size : {2, 3}) {
             ASSERT_EQ(netbase_conn_wait_frame(&conn, 0), 1);
@@ -202,7 +202,7 @@ TEST_F(Sockets, FramesHaveTheHeaderOfTheirLayout) {
     }
 }
 
-TEST_F(Sockets, ALengthThatCannotBeIsRefusedInBothDirections) {
+TEST_F(Sockets, RefusesInvalidFrameLengths) {
     FramedConn conn;
     const std::string bytes(65536, 'x');
     for (auto [layout, largest] : {std::pair(4, 254), {10, 255}, {0, 65533}, {7, 65535}}) {
@@ -216,14 +216,14 @@ TEST_F(Sockets, ALengthThatCannotBeIsRefusedInBothDirections) {
         auto [near, far] = Pair();
         netbase_conn_init(&conn, nullptr, layout);
         netbase_conn_attach(&conn, near);
-        Say(far, header);
+        Send(far, header);
         EXPECT_EQ(netbase_conn_wait_frame(&conn, 0), 4);
         EXPECT_EQ(conn.error, -1);
         netbase_conn_destroy(&conn);
     }
 }
 
-TEST_F(Sockets, AHostTellsTheLifeOfItsConnections) {
+TEST_F(Sockets, HostReportsConnectionEvents) {
     ConnHost host;
     ASSERT_EQ(netbase_host_init(&host, nullptr, 2), 0);
     ASSERT_EQ(netbase_host_listen(&host, 0), 0);

@@ -16,7 +16,7 @@ struct Texts : testing::Test {
     const size_t before = netbase_kmem_usage(nullptr, nullptr);
 };
 
-TEST_F(Texts, ShortStringsLieInTheRecord) {
+TEST_F(Texts, ShortStringsAreStoredInline) {
     Text text("abc"), other;
     EXPECT_EQ(text.data.text, text.inline_bytes);
     netbase_val_append_cstr(&text, "d");
@@ -37,7 +37,7 @@ TEST_F(Texts, ShortStringsLieInTheRecord) {
     EXPECT_EQ(std::tuple(other.type, other.data.integer, other.tag), std::tuple(kInteger, 5, 7));
 }
 
-TEST_F(Texts, ValuesAreOrdered) {
+TEST_F(Texts, ComparesValues) {
     Value low, high;
     netbase_val_init_int(&low, INT32_MIN);
     netbase_val_init_int(&high, 5);
@@ -52,7 +52,7 @@ TEST_F(Texts, ValuesAreOrdered) {
     EXPECT_EQ(netbase_val_compare_text_at_nocase(&a, "_", -1, 0), -1) << "by capitals";
 }
 
-TEST_F(Texts, SearchStaysInsideItsRange) {
+TEST_F(Texts, SearchesWithinARange) {
     const Text text("abcABCabc");
     struct Case {
         const char *pattern;
@@ -73,7 +73,7 @@ TEST_F(Texts, SearchStaysInsideItsRange) {
     }
 }
 
-TEST_F(Texts, StringsAreEditedInPlace) {
+TEST_F(Texts, EditsStringsInPlace) {
     for (auto [pattern, count, result] :
          {std::tuple("a", -1, "b<>n<>n<>"), {"an", 1, "b<>ana"}, {"a", 0, "banana"}, {"", -1, "banana"}}) {
         Text text("banana"), from(pattern), to("<>");
@@ -88,7 +88,7 @@ TEST_F(Texts, StringsAreEditedInPlace) {
     EXPECT_EQ(text.Get(), "-ab-");
 }
 
-TEST_F(Texts, NumbersAreReadByTheirPrefixAndStopAtTheirEnds) {
+TEST_F(Texts, ParsesNumbersByTheirPrefix) {
     struct Case {
         const char *text;
         int base;
@@ -124,7 +124,7 @@ TEST_F(Texts, NumbersAreReadByTheirPrefixAndStopAtTheirEnds) {
     EXPECT_EQ(half, 0x0201);
 }
 
-TEST_F(Texts, CodersGoThereAndBackInTheRoomThatTheyAskFor) {
+TEST_F(Texts, EncodesAndDecodesIntoBuffersOfTheReportedSize) {
     struct Case {
         decltype(&netbase_hex_encode) encode;
         decltype(&netbase_hex_decode) decode;
@@ -144,7 +144,7 @@ TEST_F(Texts, CodersGoThereAndBackInTheRoomThatTheyAskFor) {
     EXPECT_EQ(netbase_text_hash("a\xFF", 2), 61u ^ 2064u) << "2 ^ 63, then 61 ^ (1952 + 15 + 97)";
 }
 
-TEST_F(Texts, DictionaryFindsWhatItWasGiven) {
+TEST_F(Texts, DictionaryFindsItsKeys) {
     Dict *dict = netbase_dict_create();
     for (int key = 0; key < 127; ++key) EXPECT_EQ(netbase_dict_add_int_int(dict, key * 16, key), key);
     EXPECT_EQ(dict->bucket_count, 64);
@@ -172,7 +172,7 @@ TEST_F(Texts, DictionaryFindsWhatItWasGiven) {
     netbase_dict_destroy(dict);
 }
 
-TEST_F(Texts, ListsSplitJoinAndGrow) {
+TEST_F(Texts, SplitsAndJoinsLists) {
     EXPECT_THAT(ItemsOf(netbase_list_split("", 0, ",", 1)), ElementsAre(""));
     StringList *list = netbase_list_split("a,;b", -1, ",;", 2);
     netbase_list_insert_text(list, 1, "second", -1);
@@ -191,7 +191,7 @@ TEST_F(Texts, ListsSplitJoinAndGrow) {
     EXPECT_EQ(netbase_text_compare_nocase("a\0b", "A\0D", 3), -2);
 }
 
-TEST_F(Texts, CsvLinesQuoteAndEscape) {
+TEST_F(Texts, QuotesAndEscapesCsvLines) {
     using Fields = std::vector<std::string>;
     for (auto [line, fields] : {std::pair<std::string, Fields>("", {}),
                                 {"a,", {"a", ""}},
@@ -207,7 +207,7 @@ TEST_F(Texts, CsvLinesQuoteAndEscape) {
     EXPECT_EQ(netbase_text_escape("a'\n\1", -1, nullptr), 12);
 }
 
-TEST_F(Texts, CsvFilesHoldRowsOfTypedFields) {
+TEST_F(Texts, ReadsAndWritesCsvFiles) {
     const kivo::tests::GermanNumbers german;
     kivo::tests::TempFolder folder;
     folder.Write("table", "abc,010\r\n");

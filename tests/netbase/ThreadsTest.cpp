@@ -7,7 +7,7 @@ using namespace kivo::netbase;
 
 namespace {
 
-TEST(Threads, RunTheirBodyUntilItAnswersZeroAndStartAgain) {
+TEST(Threads, RepeatTheirFunctionUntilItReturnsZero) {
     ThreadRecord *thread = netbase_thread_create(
         [](void *) {
             EXPECT_EQ(netbase_thread_join(netbase_thread_current(), 0), -4);
@@ -26,7 +26,7 @@ TEST(Threads, RunTheirBodyUntilItAnswersZeroAndStartAgain) {
     netbase_thread_destroy(thread);
 }
 
-TEST(Threads, RefuseWhatCantBeDoneToOneThatRuns) {
+TEST(Threads, RefuseInvalidOperationsWhileRunning) {
     Event *release = netbase_event_create();
     ThreadRecord *thread = netbase_thread_create(
         [](void *event) { return netbase_event_wait(static_cast<Event *>(event), kForever); }, release, nullptr);
@@ -45,7 +45,7 @@ TEST(Threads, RefuseWhatCantBeDoneToOneThatRuns) {
     netbase_event_delete(release);
 }
 
-TEST(Threads, APlainOneWakesAWaiterAndEndsItself) {
+TEST(Threads, PlainThreadsSignalConditionVariables) {
     static CriticalSection section;
     static CondVar *cv;
     netbase_kmem_lock_init(&section);
@@ -71,7 +71,7 @@ TEST(Threads, APlainOneWakesAWaiterAndEndsItself) {
 }
 
 // The readers overlap, so the lock is never free. A writer only gets it if it keeps new readers out.
-TEST(Threads, AWriterIsNotStarvedByReaders) {
+TEST(Threads, ReadersDoNotBlockAWriterForever) {
     RwLock *lock = netbase_rw_create();
     bool isWritten = false;
     std::atomic<int> entries = 0;
@@ -94,7 +94,7 @@ TEST(Threads, AWriterIsNotStarvedByReaders) {
     netbase_rw_delete(lock);
 }
 
-TEST(Timers, ASingleShotIsKeptAndAPeriodicOneIsNot) {
+TEST(Timers, OneShotTimersStaySignaledAndPeriodicOnesDoNot) {
     TimerRecord *timer = netbase_timer_create();
     const int64_t start = netbase_clock_ms();
     netbase_timer_start(timer, 5, 1);
@@ -111,7 +111,7 @@ TEST(Timers, ASingleShotIsKeptAndAPeriodicOneIsNot) {
     EXPECT_NEAR(netbase_clock_us() / 1e6, netbase_clock_time(nullptr), 60);
 }
 
-TEST(System, TellsTheProgramsPathAndLoadsLibraries) {
+TEST(System, ReturnsTheProgramPathAndLoadsLibraries) {
     const std::string path = platform::ProgramPath();
     for (int spare : {1, 2}) {
         std::string buffer(path.size() + spare, '#');

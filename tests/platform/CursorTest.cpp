@@ -16,7 +16,7 @@ extern "C" [[gnu::visibility("default")]] void *SDL_CreateRGBSurfaceWithFormatFr
     return nullptr;
 }
 
-TEST(Cursor, IsAsTranslucentAsItsPicture) {
+TEST(Cursor, MultipliesColorsByAlpha) {
     CreateCursor(std::array{CursorFrame{.width = 3, .height = 1, .pixels = {0xFFFF8000, 0x80FF8000, 0x00FF8000}}});
     EXPECT_THAT(s_pixels, testing::ElementsAre(0xFFFF8000, 0x80804000, 0)) << "multiplied by their alpha";
 }

@@ -44,7 +44,7 @@ protected:
     std::shared_ptr<GLContext> context_;
 };
 
-TEST_F(GLContextTest, GivesTheNearestFormatAndAVersionThatIsNewEnough) {
+TEST_F(GLContextTest, HasTheNearestFormatAndARecentVersion) {
     ASSERT_TRUE(context_);
     EXPECT_EQ(format_.colorBits, 24);
     EXPECT_GE(format_.depthBits, 24);
@@ -54,7 +54,7 @@ TEST_F(GLContextTest, GivesTheNearestFormatAndAVersionThatIsNewEnough) {
     EXPECT_GE(std::string(getString(0x1F02)), "3.3");
 }
 
-TEST_F(GLContextTest, DrawsInTheWindowsSizeAndFollowsIt) {
+TEST_F(GLContextTest, DrawsInTheSizeOfTheWindow) {
     ASSERT_TRUE(context_ && context_->MakeCurrent());
     EXPECT_EQ(Draw(1, 63, 31), 0xFF0000FF);
     EXPECT_TRUE(context_->SwapBuffers());
@@ -64,7 +64,7 @@ TEST_F(GLContextTest, DrawsInTheWindowsSizeAndFollowsIt) {
     EXPECT_EQ(Draw(1, 199, 99), 0xFF0000FF);
 }
 
-TEST_F(GLContextTest, SharesItsObjectsWithAnotherThread) {
+TEST_F(GLContextTest, SharesObjectsWithAnotherThread) {
     ASSERT_TRUE(context_ && context_->MakeCurrent());
     auto shared = context_->CreateShared();
     ASSERT_TRUE(shared);

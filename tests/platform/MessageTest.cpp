@@ -18,7 +18,7 @@ std::vector<Message> TakeAll() {
 
 constexpr uint32_t kPosted = message::User + 5;
 
-TEST(MessageQueue, GivesQuitAfterAllPostedMessages) {
+TEST(MessageQueue, ReturnsQuitAfterAllPostedMessages) {
     PostQuitMessage(7);
     PostMessage(1, kPosted, 11, -12);
     PostMessage(2, kPosted);
@@ -27,9 +27,9 @@ TEST(MessageQueue, GivesQuitAfterAllPostedMessages) {
     EXPECT_EQ(TakeMessage(), std::nullopt);
 }
 
-TEST(MessageWindow, HearsItsMessagesAndGivesBackThoseThatStillWait) {
-    std::vector<Message> heard;
-    const WindowHandle window = CreateMessageWindow([&](const Message &message) { heard.push_back(message); });
+TEST(MessageWindow, ReceivesItsMessagesAndDropsPendingOnes) {
+    std::vector<Message> received;
+    const WindowHandle window = CreateMessageWindow([&](const Message &message) { received.push_back(message); });
     PostMessage(window, kPosted, 1, -2);
     PostMessage(0, kPosted);
     PostMessage(window, kPosted, 3);
@@ -37,10 +37,10 @@ TEST(MessageWindow, HearsItsMessagesAndGivesBackThoseThatStillWait) {
     EXPECT_THAT(DestroyMessageWindow(window), ElementsAre(Message{window, kPosted, 3}));
     EXPECT_THAT(TakeAll(), ElementsAre(Message{0, kPosted}));
     DispatchMessage({window, kPosted});
-    EXPECT_THAT(heard, ElementsAre(Message{window, kPosted, 1, -2}));
+    EXPECT_THAT(received, ElementsAre(Message{window, kPosted, 1, -2}));
 }
 
-TEST(MessageQueue, MergesMovesThatNoKeyOrButtonParts) {
+TEST(MessageQueue, MergesConsecutiveMouseMoves) {
     PostMessage(1, message::MouseMove, 0, PackWords(1, 1));
     PostMessage(1, kPosted);
     PostMessage(1, message::MouseMove, 0, PackWords(2, 2));
@@ -54,7 +54,7 @@ TEST(MessageQueue, MergesMovesThatNoKeyOrButtonParts) {
                                        Message{2, message::MouseMove, heldbits::Left, PackWords(5, 5)}));
 }
 
-TEST(MessageQueue, WaitingEndsWithAPostFromAnotherThread) {
+TEST(MessageQueue, WaitEndsWithAMessageFromAnotherThread) {
     std::thread poster([] {
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
         PostMessage(3, kPosted);

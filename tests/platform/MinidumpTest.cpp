@@ -33,7 +33,7 @@ public:
         header.Seek(header.Read<uint32_t>());
         for (uint32_t i = 0; i < count; ++i) {
             auto type = header.Read<uint32_t>();
-            streams_[type] = ReadPlace(header);
+            streams_[type] = ReadLocation(header);
         }
         EXPECT_TRUE(header.Ok());
     }
@@ -70,7 +70,7 @@ public:
         ByteReader list = Stream(5);
         for (auto count = list.Read<uint32_t>(); count > 0 && list.Ok(); --count) {
             auto start = list.Read<uint64_t>();
-            ByteReader range = ReadPlace(list);
+            ByteReader range = ReadLocation(list);
             uint64_t offset = uint64_t(address) - start;
             if (uint64_t(address) < start || offset + size > range.Size()) continue;
             range.Skip(offset);
@@ -80,11 +80,11 @@ public:
     }
 
 private:
-    ByteReader ReadPlace(ByteReader &from) const {
+    ByteReader ReadLocation(ByteReader &from) const {
         auto size = from.Read<uint32_t>();
-        ByteReader place = all_.Part(from.Read<uint32_t>(), size);
-        EXPECT_TRUE(place.Ok());
-        return place;
+        ByteReader part = all_.Part(from.Read<uint32_t>(), size);
+        EXPECT_TRUE(part.Ok());
+        return part;
     }
 
     ByteReader all_;
@@ -108,7 +108,7 @@ std::string WriteDump(Request &request) {
     return folder.Read("test.dmp");
 }
 
-TEST(MinidumpTest, ADebuggerFindsThreadsModulesAndMemory) {
+TEST(MinidumpTest, ContainsThreadsModulesAndMemory) {
     kivo::tests::TempFolder folder;
     const link_map *small; // any small library will do
     ASSERT_EQ(dlinfo(dlopen("libutil.so.1", RTLD_NOW), RTLD_DI_LINKMAP, &small), 0);
@@ -155,7 +155,7 @@ TEST(MinidumpTest, ADebuggerFindsThreadsModulesAndMemory) {
     EXPECT_EQ(exception.Read<uint64_t>(), request.address);
 }
 
-TEST(MinidumpTest, TellsWhatAFaultHasTouched) {
+TEST(MinidumpTest, ContainsTheFaultAddress) {
     kivo::tests::TempFolder folder;
     auto write = [](const ExceptionPointers &pointers, void *error) {
         siginfo_t fault = {};
@@ -176,7 +176,7 @@ TEST(MinidumpTest, TellsWhatAFaultHasTouched) {
     EXPECT_EQ(exception.Read<uint64_t>(), 0x10u);
 }
 
-TEST(MinidumpTest, AFullDumpHasAllMemoryButWhatIsMarked) {
+TEST(MinidumpTest, FullDumpsContainAllMemoryExceptExcludedRegions) {
     static const char text[] = "far from any stack";
     constexpr size_t markedSize = 1 << 16;
     void *marked = mmap(nullptr, markedSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
@@ -215,7 +215,7 @@ TEST(MinidumpTest, AFullDumpHasAllMemoryButWhatIsMarked) {
     EXPECT_GE(std::filesystem::file_size("test.dmp"), content);
 }
 
-TEST(MinidumpTest, WithoutRoomForAllMemoryTheRestIsKept) {
+TEST(MinidumpTest, IsStillValidIfTheDiskIsFull) {
     kivo::tests::TempFolder folder;
     constexpr rlim_t room = 8 << 20; // bytes; less than the libraries alone need
     rlimit before;
@@ -237,7 +237,7 @@ TEST(MinidumpTest, WithoutRoomForAllMemoryTheRestIsKept) {
     EXPECT_THAT(Dump(bytes).Threads(), Contains(uint32_t(gettid())));
 }
 
-TEST(MinidumpTest, AFileThatCannotBeWrittenIsTold) {
+TEST(MinidumpTest, ReturnsAnErrorIfItCannotWrite) {
     auto write = [](const ExceptionPointers &pointers, void *error) {
         *static_cast<int *>(error) = WriteMinidump("/no such folder/test.dmp", 0, pointers, {});
     };

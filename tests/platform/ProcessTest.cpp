@@ -11,7 +11,7 @@
 
 using namespace platform;
 
-TEST(Child, RunsInItsFolderAndLeavesNothingBehind) {
+TEST(Child, RunsInItsFolderAndLeavesNoZombie) {
     kivo::tests::TempFolder folder;
     folder.Write("room/empty", "");
     const Child child = StartChild({"/bin/sh", "-c", "printf %s \"$0\" > said", "two words"}, "room");
@@ -24,7 +24,7 @@ TEST(Child, RunsInItsFolderAndLeavesNothingBehind) {
     EXPECT_EQ(StartChild({"sh"}).error, kNoSuchFile) << "PATH is not searched";
 }
 
-TEST(RunProgram, GivesTheOutputsBeginningAndTheExitCode) {
+TEST(RunProgram, ReturnsTheStartOfTheOutputAndTheExitCode) {
     const char *script = R"(printf '%s|' "$0"; cat; printf error >&2; head -c 1000000 /dev/zero; exit 3)";
     const ProgramResult result = RunProgram({"/bin/sh", "-c", script, "a \"b\"; c"}, 15);
     EXPECT_EQ(result.output, std::string("a \"b\"; c|error") + '\0');
@@ -33,7 +33,7 @@ TEST(RunProgram, GivesTheOutputsBeginningAndTheExitCode) {
     EXPECT_EQ(RunProgram({"/no/such/program"}, 0).startError, kNoSuchFile);
 }
 
-TEST(RunProgram, EndsWithItsChildrenWhenTold) {
+TEST(RunProgram, StopAlsoEndsItsChildren) {
     std::stop_source stop;
     std::jthread teller([&] {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
@@ -42,7 +42,7 @@ TEST(RunProgram, EndsWithItsChildrenWhenTold) {
     EXPECT_EQ(RunProgram({"/bin/sh", "-c", "sleep 1000 & sleep 1000"}, 0, stop.get_token()).exitCode, 128 + 9);
 }
 
-TEST(ExecProgram, KeepsItsIdAndOnlyTheStandardFiles) {
+TEST(ExecProgram, KeepsTheProcessIdAndOnlyTheStandardFiles) {
     kivo::tests::TempFolder folder;
     folder.Write("room/empty", "");
     const int child = fork();

@@ -20,11 +20,11 @@ void WaitForSecondFailure(CrashSignal, int, const ExceptionPointers &) {
     for (;;) pause();
 }
 
-TEST(SignalsDeathTest, ALastWaitEndsWhenItIsTold) {
+TEST(SignalsDeathTest, WaitsForATerminationSignal) {
     EXPECT_EXIT((ExitOnTerminationSignal(), std::raise(SIGTERM), std::abort()), testing::ExitedWithCode(0), "");
 }
 
-TEST(SignalsDeathTest, AThreadThatFailsDuringTheHandlerIsCaughtToo) {
+TEST(SignalsDeathTest, CatchesASecondCrashDuringTheHandler) {
     auto fail = [] {
         CatchCrashSignal(CrashSignal::SegmentFault, WaitForSecondFailure);
         std::thread other([] { std::raise(SIGSEGV); });

@@ -15,7 +15,7 @@ std::string Describe(const TextEditor &editor) {
     return text.insert(selection.end, "]").insert(selection.begin, "[");
 }
 
-TEST(TextEditor, FollowsTheKeys) {
+TEST(TextEditor, HandlesKeys) {
     struct Step {
         Step(Key key, bool shift = false) : key(key), shift(shift) {}
         Step(const char *typed) : typed(typed) {}
@@ -50,7 +50,7 @@ TEST(TextEditor, FollowsTheKeys) {
     }
 }
 
-TEST(TextEditor, UndoingGivesOnlyTextsThatWereThere) {
+TEST(TextEditor, UndoRestoresOnlyPreviousTexts) {
     std::mt19937 random(7);
     TextEditor editor;
     std::set<std::string> seen{""};
@@ -70,7 +70,7 @@ TEST(TextEditor, UndoingGivesOnlyTextsThatWereThere) {
     }
 }
 
-TEST(EditField, TheMouseSelectsAndTheCaretStaysInSight) {
+TEST(EditField, MouseSelectsTextAndTheCaretStaysVisible) {
     EditField field({10, 10, 210, 40});
     field.SetText("one 名字 three");
     const auto behind = [](const char *text) { return Point{10 + theme::kPadding + Canvas::MeasureText(text), 20}; };
@@ -89,7 +89,7 @@ TEST(EditField, TheMouseSelectsAndTheCaretStaysInSight) {
     EXPECT_EQ(field.GetCaret()->top, 10 + theme::kPadding + 2 * Font{}.GetLineHeight()) << "the second line breaks";
 }
 
-TEST(Canvas, AnApostropheLeavesNoGap) { EXPECT_LT(Canvas::MeasureText("’"), Canvas::MeasureText("m")); }
+TEST(Canvas, DrawsApostrophesWithoutAGap) { EXPECT_LT(Canvas::MeasureText("’"), Canvas::MeasureText("m")); }
 
 TEST(TextView, FollowsItsEndUnlessSomethingIsSelected) {
     TextView view({0, 0, 300, 16 + 10 * Font{}.GetLineHeight()}); // ten lines

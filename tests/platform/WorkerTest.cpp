@@ -9,7 +9,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-TEST(Worker, IsStoppedAndWaitedForByItsEndAndByItsSuccessor) {
+TEST(Worker, WaitsForItsThreadWhenDestroyedOrReplaced) {
     std::atomic<int> endedCount = 0;
     const auto work = [&](std::stop_token stop) { endedCount += !SleepFor(1h, stop); };
     {
@@ -26,14 +26,14 @@ TEST(Worker, IsStoppedAndWaitedForByItsEndAndByItsSuccessor) {
     EXPECT_EQ(endedCount, 3);
 }
 
-TEST(Worker, SleepsUnlessItIsToldToStop) {
+TEST(Worker, SleepEndsEarlyWhenStopped) {
     std::stop_source stop;
     EXPECT_TRUE(SleepFor(1ms, stop.get_token()));
     stop.request_stop();
     EXPECT_FALSE(SleepFor(1h, stop.get_token()));
 }
 
-TEST(Worker, MayEndOnItsOwnThread) {
+TEST(Worker, MayBeDestroyedOnItsOwnThread) {
     auto worker = std::make_unique<Worker>();
     std::promise<void> isStarted;
     std::promise<bool> isToldToStop;

@@ -16,46 +16,46 @@ namespace {
 
 struct Sink final : IRuvoEventSink, IWeiboEventSink {
     template <class... Arguments>
-    void Hear(const char *name, const Arguments &...arguments) {
+    void Record(const char *name, const Arguments &...arguments) {
         EXPECT_EQ(std::this_thread::get_id() == thread, name != "WeiboLoggedOut"sv || !isAskedToSignOut) << name;
         std::ostringstream line;
         line << name;
         ((line << ' ' << arguments), ...);
         if (inside) std::exchange(inside, nullptr)();
         std::lock_guard lock(mutex);
-        heard.push_back(line.str());
+        received.push_back(line.str());
     }
     static std::string Bytes(const void *list, int size) { return {static_cast<const char *>(list), size_t(size)}; }
 
-    void OnRuvoStarted(int port) override { Hear("Started", port != 0); }
-    void OnRuvoLoggedIn(int a) override { Hear("LoggedIn", a); }
-    void OnChannelCreated(int a, const char *b) override { Hear("Created", a, b); }
-    void OnChannelJoined(int a, int b) override { Hear("Joined", a, b); }
-    void OnChannelClosed(int a, int b) override { Hear("Left", a, b); }
-    void OnRuvoClosed(int a) override { Hear("Closed", a); }
-    void OnTempRoomOwnerSet(int a, int b) override { Hear("Owner", a, b); }
-    void OnOwnRoomList(int a, const void *list, int size) override { Hear("OwnRooms", a, Bytes(list, size)); }
-    void OnRoomIdChecked(int a, const char *b, bool c) override { Hear("Checked", a, b, c); }
-    void OnRoomMemberChanged(int a, const char *b) override { Hear("Member", a, b); }
-    void OnGameUserList(int a, const void *list, int size) override { Hear("Users", a, Bytes(list, size)); }
-    void OnGameRoomList(int a, const void *list, int size) override { Hear("Rooms", a, Bytes(list, size)); }
-    void OnWeiboLoggedIn(int a, int b, const char *c) override { Hear("WeiboLoggedIn", a, b, c); }
-    void OnLoginStatus(int a, int b) override { Hear("LoginStatus", a, b); }
-    void OnRuvoControlled(int a, int b) override { Hear("Controlled", a, b); }
-    void OnWeiboLoggedOut(int a, int b) override { Hear("WeiboLoggedOut", a, b); }
-    void OnWeiboShown(int a, int b) override { Hear("Shown", a, b); }
-    void OnWeiboRelationCreated(int a, int b) override { Hear("Relation", a, b); }
-    void OnRuvoReset(int a) override { Hear("Reset", a); }
-    void OnRoomConfigured(int a, int b, const char *c) override { Hear("Configured", a, b, c); }
-    void OnRoomRecentlyJoined(const char *a) override { Hear("Recently", a); }
-    void OnRuvoStatusChanged(const char *a) override { Hear("Status", a); }
-    void OnWeiboReceived(int a, const std::string &b) override { Hear("Received", a, b); }
+    void OnRuvoStarted(int port) override { Record("Started", port != 0); }
+    void OnRuvoLoggedIn(int a) override { Record("LoggedIn", a); }
+    void OnChannelCreated(int a, const char *b) override { Record("Created", a, b); }
+    void OnChannelJoined(int a, int b) override { Record("Joined", a, b); }
+    void OnChannelClosed(int a, int b) override { Record("Left", a, b); }
+    void OnRuvoClosed(int a) override { Record("Closed", a); }
+    void OnTempRoomOwnerSet(int a, int b) override { Record("Owner", a, b); }
+    void OnOwnRoomList(int a, const void *list, int size) override { Record("OwnRooms", a, Bytes(list, size)); }
+    void OnRoomIdChecked(int a, const char *b, bool c) override { Record("Checked", a, b, c); }
+    void OnRoomMemberChanged(int a, const char *b) override { Record("Member", a, b); }
+    void OnGameUserList(int a, const void *list, int size) override { Record("Users", a, Bytes(list, size)); }
+    void OnGameRoomList(int a, const void *list, int size) override { Record("Rooms", a, Bytes(list, size)); }
+    void OnWeiboLoggedIn(int a, int b, const char *c) override { Record("WeiboLoggedIn", a, b, c); }
+    void OnLoginStatus(int a, int b) override { Record("LoginStatus", a, b); }
+    void OnRuvoControlled(int a, int b) override { Record("Controlled", a, b); }
+    void OnWeiboLoggedOut(int a, int b) override { Record("WeiboLoggedOut", a, b); }
+    void OnWeiboShown(int a, int b) override { Record("Shown", a, b); }
+    void OnWeiboRelationCreated(int a, int b) override { Record("Relation", a, b); }
+    void OnRuvoReset(int a) override { Record("Reset", a); }
+    void OnRoomConfigured(int a, int b, const char *c) override { Record("Configured", a, b, c); }
+    void OnRoomRecentlyJoined(const char *a) override { Record("Recently", a); }
+    void OnRuvoStatusChanged(const char *a) override { Record("Status", a); }
+    void OnWeiboReceived(int a, const std::string &b) override { Record("Received", a, b); }
 
     const std::thread::id thread = std::this_thread::get_id();
     bool isAskedToSignOut = false;
     std::function<void()> inside; // runs once, within the next call
     std::mutex mutex;
-    Lines heard;
+    Lines received;
 };
 
 struct Bridge : testing::Test, kivo::tests::RuvoFolder {
@@ -63,19 +63,19 @@ struct Bridge : testing::Test, kivo::tests::RuvoFolder {
 
     void Start() {
         ASSERT_EQ(IPC(StartRuvoEx)(Client("Ruvo").c_str(), "game", "u1", 0, 2, "-x \"a b\"", &sink, 0), 1);
-        ASSERT_THAT(Heard(1), ElementsAre("Started 1"));
+        ASSERT_THAT(TakeEvents(1), ElementsAre("Started 1"));
         ASSERT_THAT(Texts(1), ElementsAre(MatchesRegex(R"(0 \{"type":"start-ruvo","port":[0-9]+,"rid":-12\})")));
     }
     void Do(const std::string &python) { EXPECT_TRUE(IPC(RuvoControl)(0, 0, python.c_str())); }
 
     // Both functions wait until at least `count` lines have arrived. They return and remove them.
-    Lines Heard(size_t count) {
+    Lines TakeEvents(size_t count) {
         Until([&] {
             std::lock_guard lock(sink.mutex);
-            return sink.heard.size() >= count;
+            return sink.received.size() >= count;
         });
         std::lock_guard lock(sink.mutex);
-        return std::exchange(sink.heard, {});
+        return std::exchange(sink.received, {});
     }
     Lines Texts(size_t count, decltype(&IPCGetJsonData) take = nullptr) {
         Lines texts;
@@ -98,7 +98,7 @@ struct Bridge : testing::Test, kivo::tests::RuvoFolder {
     platform::Library library = platform::LoadLibrary(Client("ruvoipc.dll"));
 };
 
-TEST_F(Bridge, SendsEachCommandInItsOrder) {
+TEST_F(Bridge, SendsCommandsInOrder) {
     EXPECT_FALSE(IPC(SetTempRoomOwner)(1)) << "there is no client yet";
     EXPECT_TRUE(IPC(CloseRuvo)());
     Start();
@@ -138,7 +138,7 @@ TEST_F(Bridge, SendsEachCommandInItsOrder) {
         MatchesRegex(
             R"(Ruvo in client: -app\|game\|-ruvolibfm\|-?[0-9]+_[0-9]+\|-port\|[0-9]+\|-uid\|u1\|-silent2\|-x\|a b)"));
     for (size_t i = 0; const auto &[isQueued, call] : commands) EXPECT_EQ(isQueued ? calls.at(++i) : "refused", call);
-    EXPECT_THAT(Heard(1), ElementsAre("LoginStatus 9 3"));
+    EXPECT_THAT(TakeEvents(1), ElementsAre("LoginStatus 9 3"));
     EXPECT_THAT(Texts(1), ElementsAre(R"(9 {"type":"login-status","status":3})"));
     EXPECT_EQ(IPC(GetWeiboDefaultPage)(), 4);
     EXPECT_EQ(platform::ReadSetting("Ostrel/Ruvo", "WeiboResPath_game"), Client());
@@ -152,7 +152,7 @@ TEST_F(Bridge, SendsEachCommandInItsOrder) {
                              "\r\n.*Process Success\n\r\n"));
 }
 
-TEST_F(Bridge, TellsEachCallOfTheClientToTheSinkAndAsAText) {
+TEST_F(Bridge, PassesClientCallsToTheSinkAndAsText) {
     Start();
     EXPECT_THAT((Lines{Channel(3), Channel(4)}), ElementsAre("-2", "T12"));
     const std::array<std::string, 3> events[] = {
@@ -178,18 +178,18 @@ TEST_F(Bridge, TellsEachCallOfTheClientToTheSinkAndAsAText) {
         {"'OnWeiboRelationCreate', 1, 2", "Relation 1 2"},
         {"'OnRuvoControl', 7, 8", "Controlled 7 8", R"(7 {"type":"control-ruvo","res":8})"},
         {"'OnRoomConfig', 5, 'x'", "Configured 1 5 x", R"(0 {"type":"room-config","res":5,"data":"x"})"}};
-    Lines heard, texts;
+    Lines received, texts;
     for (const auto &[call, line, text] : events) {
         Do("call(" + call + ")");
-        if (!line.empty()) heard.push_back(line);
+        if (!line.empty()) received.push_back(line);
         if (!text.empty()) texts.push_back(text);
     }
-    EXPECT_EQ(Heard(heard.size()), heard);
+    EXPECT_EQ(TakeEvents(received.size()), received);
     EXPECT_EQ(Texts(texts.size()), texts);
     EXPECT_EQ(Channel(20), "44");
 
     Do("note(len(call('system.listMethods'))); call('OnResetRuvo', 3)");
-    EXPECT_THAT(Heard(1), ElementsAre("Reset 3"));
+    EXPECT_THAT(TakeEvents(1), ElementsAre("Reset 3"));
     EXPECT_THAT(Texts(1), ElementsAre(R"(0 {"type":"reset-ruvo","res":3})"));
     EXPECT_EQ(Calls(0).back(), "27");
     EXPECT_EQ(Channel(20), "-1");
@@ -197,7 +197,7 @@ TEST_F(Bridge, TellsEachCallOfTheClientToTheSinkAndAsAText) {
     EXPECT_TRUE(Until([&] { return !IPC(SetTempRoomOwner)(1); }));
 }
 
-TEST_F(Bridge, SkipsWhatComesInsideASinkCallAndDropsWhatWaitsAtItsTeardown) {
+TEST_F(Bridge, SkipsNestedCallsAndDropsPendingOnesAtTheEnd) {
     Start();
     sink.inside = [&] {
         Do("call('OnRoomMemberChange', 1, 'skipped'); call('OnRoomConfig', 1, 'skipped')");
@@ -205,22 +205,22 @@ TEST_F(Bridge, SkipsWhatComesInsideASinkCallAndDropsWhatWaitsAtItsTeardown) {
         Until([] { return true; });
     };
     Do("call('onLoginRuvo', 1)");
-    EXPECT_THAT(Heard(1), ElementsAre("LoggedIn 1"));
+    EXPECT_THAT(TakeEvents(1), ElementsAre("LoggedIn 1"));
 
     // The client reports its port again during a call, while this thread dispatches no messages.
     Do("call('OnRoomConfig', 1, 'dropped'); call('OnStartRuvo', port)");
     IPC(WeiboDestroyRpcService)(0);
     while (IPC(IsStartRuvo)()) std::this_thread::yield();
     EXPECT_EQ(platform::TakeMessage(), std::nullopt);
-    EXPECT_THAT(Heard(0), ElementsAre());
+    EXPECT_THAT(TakeEvents(0), ElementsAre());
 }
 
-TEST_F(Bridge, KeepsTheRoleOfTheMicroBlog) {
+TEST_F(Bridge, RemembersTheRoleOfTheMicroblog) {
     Start();
     EXPECT_THAT((std::array{IPC(WeiboRegCallback)(&sink), IPC(WeiboRegCallback)(&sink)}), ElementsAre(0, -1));
     Do("call('OnWeiboLogin', 1, 0, 'role'); call('OnWeiboRecv', 2, 'a'); call('OnWeiboRelationCreateGetRoleId', 3, 0, "
        "'a', 'b')");
-    EXPECT_THAT(Heard(1), ElementsAre("WeiboLoggedIn 1 0 role"))
+    EXPECT_THAT(TakeEvents(1), ElementsAre("WeiboLoggedIn 1 0 role"))
         << "without the overlay's libraries nobody is signed in";
     EXPECT_THAT(Calls(4), ElementsAre(testing::_, testing::_, "OnWeiboRecvError[2, 'a']",
                                       R"(WeiboSend[3, '{"roleid":"a","roleid2":"b","msg":1291}'])"));
@@ -230,7 +230,7 @@ TEST_F(Bridge, KeepsTheRoleOfTheMicroBlog) {
     IPC(WeiboLogin)(0, "");
     Do("call('OnWeiboLogin', 1, 0, 'role', 4, 5, 'videos'); call('OnWeiboRecv', 2, 'a'); call('OnWeiboShow', 1, 2);"
        "call('OnWeiboRelationCreateGetRoleId', 3, 5)");
-    EXPECT_THAT(Heard(4), ElementsAre("WeiboLoggedIn 1 0 role", "Received 2 a", "Shown 1 2", "Relation 3 5"));
+    EXPECT_THAT(TakeEvents(4), ElementsAre("WeiboLoggedIn 1 0 role", "Received 2 a", "Shown 1 2", "Relation 3 5"));
     std::thread([&] { // its thread-local text must not keep the library loaded after the thread has ended
         EXPECT_STREQ(IPC(WeiboGetRoleId)(), "role");
         EXPECT_STREQ(IPC(WeiboGetVideos)(), "videos");
@@ -239,21 +239,21 @@ TEST_F(Bridge, KeepsTheRoleOfTheMicroBlog) {
     EXPECT_THAT((std::array{IPC(WeiboGetRoleInitCode)(), IPC(WeiboGetRoleFirstUse)()}), ElementsAre(4, 5));
 
     Do("call('OnWeiboLogout', 6); call('OnWeiboLogin', 1, 1, 'other')");
-    EXPECT_THAT(Heard(2), ElementsAre("WeiboLoggedOut 6 0", "WeiboLoggedIn 1 1 other"));
+    EXPECT_THAT(TakeEvents(2), ElementsAre("WeiboLoggedOut 6 0", "WeiboLoggedIn 1 1 other"));
     EXPECT_EQ(IPC(WeiboRegCallback)(&sink), 0);
     sink.isAskedToSignOut = true;
     EXPECT_TRUE(IPC(WeiboLogout)(7, ""));
-    EXPECT_THAT(Heard(1), ElementsAre("WeiboLoggedOut 7 0"));
+    EXPECT_THAT(TakeEvents(1), ElementsAre("WeiboLoggedOut 7 0"));
     EXPECT_EQ(Read("overlay.txt"), "init 1;end;end;");
 }
 
-TEST_F(Bridge, FollowsTheStatusAndNoticesTheClientsDeath) {
+TEST_F(Bridge, ReportsTheClientStatusAndItsDeath) {
     Start();
     Do("hang_up(); status(14)");
-    EXPECT_THAT(Heard(1), ElementsAre(R"(Status {"type": "RuvoStatusChanged", "status": 14, "pre_status": 0})"));
+    EXPECT_THAT(TakeEvents(1), ElementsAre(R"(Status {"type": "RuvoStatusChanged", "status": 14, "pre_status": 0})"));
     EXPECT_EQ(IPC(GetRuvoStatus)(), 14);
     Do("status(11, -100000); die()");
-    EXPECT_THAT(Heard(2), ElementsAre(HasSubstr(R"("status": 15, "pre_status": 14)"), "Closed 0"))
+    EXPECT_THAT(TakeEvents(2), ElementsAre(HasSubstr(R"("status": 15, "pre_status": 14)"), "Closed 0"))
         << "the older write does not count";
     EXPECT_THAT(Texts(2), ElementsAre(testing::_, R"(0 {"type":"status-changed","status":15,"prestatus":14})"));
     EXPECT_EQ(IPC(GetRuvoStatus)(), 0);
@@ -261,12 +261,12 @@ TEST_F(Bridge, FollowsTheStatusAndNoticesTheClientsDeath) {
     // This client does not update its status when it dies. The bridge notices the closed connection.
     Start();
     Do("status(12, -100000); die()");
-    EXPECT_THAT(Heard(1), testing::Contains("Closed 0"));
+    EXPECT_THAT(TakeEvents(1), testing::Contains("Closed 0"));
     IPC(CloseRuvo)();
     Start();
 }
 
-TEST_F(Bridge, StartsNoSecondClientBesideOneThatStillRuns) {
+TEST_F(Bridge, StartsNoSecondClient) {
     Start();
     Do("status(10); call('OnCloseRuvo', 4)");
     EXPECT_TRUE(Until([&] { return !IPC(IsStartRuvo)(); }));
@@ -276,7 +276,7 @@ TEST_F(Bridge, StartsNoSecondClientBesideOneThatStillRuns) {
     EXPECT_EQ(Calls(0).size(), 2u);
 }
 
-TEST_F(Bridge, EndsWhileACallIsUnansweredAndLeavesNoNameBehind) {
+TEST_F(Bridge, EndsDuringAnUnansweredCallAndDeletesItsSharedNames) {
     Start();
     Do("time.sleep(1000)");
     const std::string start = Calls(2).front(),
@@ -291,7 +291,7 @@ TEST_F(Bridge, EndsWhileACallIsUnansweredAndLeavesNoNameBehind) {
     EXPECT_EQ(countNamed(), 0);
 }
 
-TEST_F(Bridge, PreStartsAndForgetsAnInstallationInsideTheGame) {
+TEST_F(Bridge, PreStartsClientsAndIgnoresThoseInTheGameFolder) {
     EXPECT_EQ(IPC(PreStartRuvo)(nullptr), -1);
     EXPECT_EQ(IPC(PreStartRuvo)(Client("any").c_str()), 0);
     EXPECT_THAT(Calls(1), ElementsAre(testing::EndsWith(": /sf|8B8F8F58-9F13-8e7f-5E3A-66E5B3B98D69|-app|prestart")));
@@ -306,7 +306,7 @@ TEST_F(Bridge, PreStartsAndForgetsAnInstallationInsideTheGame) {
     EXPECT_EQ(IPC(IsStartRuvo)(), 0);
 }
 
-TEST_F(Bridge, TellsHowTheMiniClientFares) {
+TEST_F(Bridge, ReportsTheStatusOfTheMiniClient) {
     const auto start = [&](const char *name) { return IPC(StartRuvoMini)(Client(name).c_str(), "a b"); };
     const auto texts = [&](size_t count) { return Texts(count, IPC(GetJsonData)); };
     const auto own = [](std::string type, int result, std::string reason) {

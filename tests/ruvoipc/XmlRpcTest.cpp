@@ -31,7 +31,7 @@ std::string Repeated(const std::string &text, int count) {
     return all;
 }
 
-TEST(XmlRpcValue, IsWrittenAsItWasReadOrInItsOwnForm) {
+TEST(XmlRpcValue, KeepsItsXmlOrWritesTheStandardForm) {
     const std::string same = "=",
                       deepest = Repeated("<value><array><data>", 64) + Repeated("</data></array></value>", 64);
     for (auto [xml, written] : std::vector<std::pair<std::string, std::string>>{
@@ -61,7 +61,7 @@ TEST(XmlRpcValue, IsWrittenAsItWasReadOrInItsOwnForm) {
     }
 }
 
-TEST(XmlRpcValue, TakesTheKindOfItsFirstUse) {
+TEST(XmlRpcValue, HasTheTypeOfItsFirstUse) {
     XmlRpcValue values = XmlRpcValue::arrayOf(1, "a");
     EXPECT_EQ(values[3].as<int>(), 0);
     EXPECT_EQ(values.size(), 4u);
@@ -70,7 +70,7 @@ TEST(XmlRpcValue, TakesTheKindOfItsFirstUse) {
     EXPECT_THROW(values.member("a"), XmlRpcException);
 }
 
-TEST(XmlRpcServer, AnswersAResultEncipheredAndAFaultInTheClear) {
+TEST(XmlRpcServer, EncryptsResultsButNotFaults) {
     XmlRpcServer server(kKey);
     server.registerMethod("twice", {[](XmlRpcValue &parameters) { return XmlRpcValue(2 * parameters[0].as<int>()); }});
     server.setIntrospection(true);
@@ -109,14 +109,14 @@ TEST(XmlRpcServer, AnswersAResultEncipheredAndAFaultInTheClear) {
     }
 }
 
-TEST(XmlRpcServer, KeepsOrEndsAConnectionAndGoesOn) {
+TEST(XmlRpcServer, ContinuesAfterKeptAndClosedConnections) {
     XmlRpcServer server(kKey);
     int lost = 0;
     server.onConnectionLost = [&] { ++lost; };
     ASSERT_TRUE(server.bindAndListen(0, 5));
-    enum Fate { Kept, Closed, Lost };
+    enum Ending { Kept, Closed, Lost };
     const std::string post = "POST /RPC2 HTTP/1.1\r\n", length = "content-LENGTH: 3\r\n\r\n";
-    for (auto [header, fate] : std::vector<std::pair<std::string, Fate>>{
+    for (auto [header, fate] : std::vector<std::pair<std::string, Ending>>{
              {"POST /RPC2x HTTP/1.1\r\n" + length, Lost},
              {"GET /RPC2 HTTP/1.1\r\n" + length, Lost},
              {post + "\r\n", Lost},
@@ -154,7 +154,7 @@ TEST(XmlRpcServer, KeepsOrEndsAConnectionAndGoesOn) {
     }
 }
 
-TEST(XmlRpcServer, WaitsForADescriptorWithoutFloodingTheLog) {
+TEST(XmlRpcServer, LogsLittleWhileNoFileDescriptorIsFree) {
     struct Counter final : XmlRpcErrorHandler {
         void error(const char *) override { ++errors; }
         int errors = 0;
@@ -195,7 +195,7 @@ TEST(XmlRpcServer, WaitsForADescriptorWithoutFloodingTheLog) {
     workUntilLost(2);
 }
 
-TEST(XmlRpcClient, SendsItsRequestAndConnectsAnewAfterEachFailure) {
+TEST(XmlRpcClient, ReconnectsAfterEachFailure) {
     const auto listener = XmlRpcSocket::create();
     ASSERT_TRUE(listener->bind(0) && listener->listen(5));
     XmlRpcClient client("localhost", listener->boundPort(), kKey);
@@ -221,10 +221,10 @@ TEST(XmlRpcClient, SendsItsRequestAndConnectsAnewAfterEachFailure) {
              {good, nullptr}}) {
         std::jthread peer([&, answer = answer] {
             const auto socket = listener->accept();
-            std::string heard;
+            std::string received;
             bool isAtEnd;
-            socket->nbRead(heard, request.size(), isAtEnd);
-            EXPECT_EQ(heard, request);
+            socket->nbRead(received, request.size(), isAtEnd);
+            EXPECT_EQ(received, request);
             size_t written = 0;
             socket->nbWrite(answer, written);
         });
@@ -237,7 +237,7 @@ TEST(XmlRpcClient, SendsItsRequestAndConnectsAnewAfterEachFailure) {
     }
 }
 
-TEST(BridgeTexts, ChannelsHaveTheirForm) {
+TEST(BridgeTexts, ParsesChannelIds) {
     using namespace kivo::ruvoipc;
     EXPECT_EQ(IntToIdText(INT_MIN), "T2147483648");
     for (auto [text, number, first, second] : {std::tuple("T15", -15, -15, 0),

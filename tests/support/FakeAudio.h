@@ -25,23 +25,23 @@ namespace kivo::tests {
 
 // Common data of all fake sounds, events, cues, and reverbs.
 struct FakeSoundState {
-    void Note(const char *deed) const { calls->push_back(deed + (" " + name)); }
+    void Record(const char *deed) const { calls->push_back(deed + (" " + name)); }
     bool Start() {
-        Note("play");
+        Record("play");
         ++playCount;
         isPaused = false;
         return isPlaying = true;
     }
     bool End() {
-        Note("stop");
+        Record("stop");
         return std::exchange(isPlaying, false);
     }
     void Hold(bool hold) {
-        Note(hold ? "pause" : "resume");
+        Record(hold ? "pause" : "resume");
         isPaused = hold;
     }
     void Free() {
-        Note("release");
+        Record("release");
         isPlaying = false;
         isReleased = true;
     }
@@ -109,7 +109,7 @@ struct FakeAudioEvent final : audio::IAudioEvent, FakeSoundState {
         parameters[parameter] = value;
         return true;
     }
-    void KeyOff(const char *) override { Note("key off"); }
+    void KeyOff(const char *) override { Record("key off"); }
     bool Is3D() const override { return is3D; }
     bool Set3DAttributes(const math3d::Vector3 &at, const math3d::Vector3 &speed) override {
         position = at;
@@ -310,7 +310,7 @@ private:
         static_cast<FakeSoundState &>(made) = pattern;
         made.calls = &calls;
         made.name = name;
-        made.Note(kind);
+        made.Record(kind);
         return &made;
     }
 };

@@ -20,7 +20,7 @@ public:
 
     enum class Kind { Cube, Crate, Book, Plank, Barrel, Capsule, Ball };
     enum class Ground { Quad, Cells, Hills, Terrain, Box }; // the first three are meshes; Terrain repeats Hills
-    enum class Way { Flat, Tumbling, Thrown };
+    enum class Motion { Flat, Tumbling, Thrown };
 
     struct Count {
         int bodies = 0, below = 0, moving = 0;
@@ -29,7 +29,7 @@ public:
 
     static constexpr int kSide = 10; // kSide * kSide bodies fall at once
 
-    static Count Drop(Kind kind, Ground ground, Way way, float frameRate, unsigned seed) {
+    static Count Drop(Kind kind, Ground ground, Motion motion, float frameRate, unsigned seed) {
         std::mt19937 random(seed);
         const auto between = [&](float a, float b) { return std::uniform_real_distribution<float>(a, b)(random); };
         const common::Held<collision::ISceneCol> scene(collision::GetColSystem().CreateSceneCol());
@@ -41,7 +41,7 @@ public:
             body.start = {float(i % kSide) * 3 - 15 + between(0, 1), 0, float(i / kSide) * 3 - 15 + between(0, 1)};
             body.start.y = GetHeight(ground, body.start.x, body.start.z) + between(1, 5);
             math3d::Matrix3 turn;
-            if (way == Way::Flat)
+            if (motion == Motion::Flat)
                 turn = kind == Kind::Capsule ? kLying : math3d::Matrix3{{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
             else
                 turn.MakeAxisAngle(Vector3{between(-1, 1), between(-1, 1), between(-1, 1)}.Normalized(), between(0, 6));
@@ -49,10 +49,10 @@ public:
             body.object->SetPosition(body.start);
             body.object->SetRotation(turn);
             scene->AddColObject(body.object.get());
-            if (way == Way::Flat) continue;
-            const float spin = way == Way::Thrown ? 9 : 5;
+            if (motion == Motion::Flat) continue;
+            const float spin = motion == Motion::Thrown ? 9 : 5;
             body.object->SetAngularVelocity({between(-spin, spin), between(-spin, spin), between(-spin, spin)});
-            if (way != Way::Thrown) continue;
+            if (motion != Motion::Thrown) continue;
             const Vector3 direction = {between(-1, 1), between(-1, 0.3f), between(-1, 1)};
             body.object->SetLinearVelocity(direction.Normalized() * between(2, 8));
         }
@@ -70,7 +70,7 @@ public:
             ++count.bodies;
             count.below += height < 0;
             count.moving += height >= 0 && (end - body.late).Length() > 0.001f;
-            if (way != Way::Flat || IsHilly(ground)) continue;
+            if (motion != Motion::Flat || IsHilly(ground)) continue;
             count.aside += std::hypot(end.x - body.start.x, end.z - body.start.z) > 0.02f ||
                            std::abs(height - body.height) > 0.01f;
         }

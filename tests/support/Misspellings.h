@@ -10,12 +10,12 @@ namespace kivo::tests {
 // A document with one mistake, and the text that the warning about it must contain.
 struct Misspelling {
     BinaryXmlNode root;
-    std::string told;
+    std::string warning;
 };
 
 // Returns copies of a valid document with one mistake each: a name with a wrong letter, or a text in place of a number
 // or bool. `free` has the names of elements that authors may name freely. The wrong values only work in text documents.
-inline std::vector<Misspelling> MisspellEach(const BinaryXmlNode &right, const std::set<std::string> &free) {
+inline std::vector<Misspelling> GetMisspelledCopies(const BinaryXmlNode &right, const std::set<std::string> &free) {
     std::vector<Misspelling> all;
     BinaryXmlNode root = right;
     const auto misspell = [](std::string name) {

@@ -24,9 +24,9 @@ public:
                "-ardelay", "5000"});
         close(ends[1]);
         char number[16] = "";
-        FILE *told = fdopen(ends[0], "r"); // the server writes its display number when it is ready
-        ready_ = std::fgets(number, sizeof number, told) != nullptr;
-        std::fclose(told);
+        FILE *output = fdopen(ends[0], "r"); // the server writes its display number when it is ready
+        ready_ = std::fgets(number, sizeof number, output) != nullptr;
+        std::fclose(output);
         std::string display = ":" + std::to_string(std::atoi(number));
         setenv("DISPLAY", display.c_str(), 1);
         setenv("LC_ALL", "C.UTF-8", 1); // allows keys outside of ASCII

@@ -51,9 +51,9 @@ protected:
         setenv("XDG_CONFIG_HOME", folder.Path().c_str(), 1);
         host.Open({.width = 400, .height = 300, .x = 400, .y = 200, .flags = 5});
         ASSERT_TRUE(RunUntil([&] { return window.IsForeground(); }));
-        SDL_AddEventWatch(CountClick, &clicksHeard);
+        SDL_AddEventWatch(CountClick, &clickCount);
     }
-    void TearDown() override { SDL_DelEventWatch(CountClick, &clicksHeard); }
+    void TearDown() override { SDL_DelEventWatch(CountClick, &clickCount); }
     static int CountClick(void *count, SDL_Event *event) {
         return *static_cast<int *>(count) += event->type == SDL_MOUSEBUTTONUP || event->type == SDL_MOUSEWHEEL;
     }
@@ -63,7 +63,7 @@ protected:
             while (const auto next = platform::TakeMessage()) {
                 const bool isKey = next->id >= message::KeyDown && next->id <= message::UniChar;
                 const bool isButton = next->id >= message::LeftButtonDown && next->id <= message::MouseWheel;
-                if (next->window == host.handle && (isKey || isButton)) gameHeard.push_back(next->id);
+                if (next->window == host.handle && (isKey || isButton)) gameEvents.push_back(next->id);
                 platform::DispatchMessage(*next);
             }
             return isSo();
@@ -81,9 +81,9 @@ protected:
     void Click(const std::string &place, const std::vector<int> &buttons) {
         std::string command = place;
         for (const int button : buttons) command += "click " + std::to_string(button) + " ";
-        clicksHeard = 0;
+        clickCount = 0;
         Act(command);
-        EXPECT_TRUE(RunUntil([&] { return clicksHeard == int(buttons.size()); })) << command;
+        EXPECT_TRUE(RunUntil([&] { return clickCount == int(buttons.size()); })) << command;
     }
     // Runs the command, and returns the next answer that the game receives.
     std::string Cause(const std::string &command) {
@@ -131,11 +131,11 @@ protected:
     Win32Window &window = host.window;
     DesktopDialogs dialogs;
     std::shared_ptr<Answers> answers = std::make_shared<Answers>();
-    std::vector<uint32_t> gameHeard;
-    int clicksHeard = 0;
+    std::vector<uint32_t> gameEvents;
+    int clickCount = 0;
 };
 
-TEST_F(DialogsDesktopTest, TheInputStripAnswersOnceHoweverItEnds) {
+TEST_F(DialogsDesktopTest, InputStripReturnsItsTextOnce) {
     ASSERT_TRUE(window.ShowInputView({.text = "名a", .callback = answers}));
     Click(At("Game", 200, 12), {1});
     EXPECT_EQ(Cause("key shift+Left ctrl+x Home ctrl+v Return"), "a名+");
@@ -159,17 +159,17 @@ TEST_F(DialogsDesktopTest, TheInputStripAnswersOnceHoweverItEnds) {
 
     // If the game has received the press of a button, it also receives the release, even if a window opens in between.
     Act("mousedown 1");
-    ASSERT_TRUE(RunUntil([&] { return !gameHeard.empty(); }));
+    ASSERT_TRUE(RunUntil([&] { return !gameEvents.empty(); }));
     window.ShowInputView({.callback = answers});
     EXPECT_EQ(Cause("mouseup 1 key z Return"), "z+");
     Act("key w");
-    EXPECT_TRUE(RunUntil([&] { return gameHeard.size() >= 5; }));
-    EXPECT_THAT(gameHeard, ElementsAre(message::LeftButtonDown, message::LeftButtonUp, message::KeyDown,
-                                       message::UniChar, message::KeyUp));
+    EXPECT_TRUE(RunUntil([&] { return gameEvents.size() >= 5; }));
+    EXPECT_THAT(gameEvents, ElementsAre(message::LeftButtonDown, message::LeftButtonUp, message::KeyDown,
+                                        message::UniChar, message::KeyUp));
     EXPECT_THAT(answers->all, IsEmpty());
 }
 
-TEST_F(DialogsDesktopTest, TheInputFieldHasItsPlaceAndColoursAndTheInputMethod) {
+TEST_F(DialogsDesktopTest, InputFieldHasPositionColorsAndInputMethod) {
     const auto composes = [] { return SDL_EventState(SDL_TEXTEDITING, SDL_QUERY) == SDL_ENABLE; };
     platform::EnableInputMethod(false);
     window.SetInputViewBgColor(0x203040);
@@ -198,7 +198,7 @@ TEST_F(DialogsDesktopTest, TheInputFieldHasItsPlaceAndColoursAndTheInputMethod) 
     platform::EnableInputMethod(true);
 }
 
-TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgain) {
+TEST_F(DialogsDesktopTest, ImagePickerCopiesImagesAndReportsThemAgainWhenCanceled) {
     setenv("HOME", folder.Path().c_str(), 1); // a home folder without a folder for pictures
     std::filesystem::copy(KIVO_TEST_DATA "/palette.png", "a.png");
     const std::string copy = folder.Path() / "res/picked_image/a_small.png";
@@ -211,10 +211,10 @@ TEST_F(DialogsDesktopTest, ThePickerWritesCopiesAndACancelledPickReportsThemAgai
     ASSERT_TRUE(window.PickImageEx({}, answers));
     ASSERT_TRUE(GetsKeyboard("Open"));
     EXPECT_EQ(Cause("key Escape"), "2" + copy);
-    EXPECT_THAT(gameHeard, IsEmpty());
+    EXPECT_THAT(gameEvents, IsEmpty());
 }
 
-TEST_F(DialogsDesktopTest, ThePickerBeginsWithThePlayersPicturesAndThenWhereHeWas) {
+TEST_F(DialogsDesktopTest, ImagePickerStartsInThePicturesFolderOrTheLastOne) {
     folder.Write("user-dirs.dirs", "XDG_PICTURES_DIR=\"" + folder.Path().string() + "/Bilder\"\n");
     std::filesystem::create_directories("Bilder/trip");
     std::filesystem::copy(KIVO_TEST_DATA "/palette.png", "Bilder/a.png");
@@ -228,7 +228,7 @@ TEST_F(DialogsDesktopTest, ThePickerBeginsWithThePlayersPicturesAndThenWhereHeWa
     }
 }
 
-TEST_F(DialogsDesktopTest, TheyShowTheArrowOverAGameWithoutOne) {
+TEST_F(DialogsDesktopTest, DialogsShowTheCursorOfAGameThatHidesIt) {
     const auto isShown = [] { return SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE; };
     const auto isHidden = [&] { return !isShown(); };
     window.ShowSysMouse(false);
@@ -252,7 +252,7 @@ TEST_F(DialogsDesktopTest, TheyShowTheArrowOverAGameWithoutOne) {
     window.ShowSysMouse(true);
 }
 
-TEST_F(DialogsDesktopTest, TheLogWindowTakesCommandsZoomsAndCloses) {
+TEST_F(DialogsDesktopTest, LogWindowRunsCommandsZoomsAndCloses) {
     const std::string title = "Run-time Debug";
     common::g_interfaces.logSink = answers.get();
     {
@@ -266,7 +266,7 @@ TEST_F(DialogsDesktopTest, TheLogWindowTakesCommandsZoomsAndCloses) {
         Click("keyup ctrl ", {1});
         Act("key ctrl+a ctrl+c");
         EXPECT_TRUE(RunUntil([&] { return platform::GetClipboardText() == logWindow.GetView().GetText(); }));
-        EXPECT_THAT(gameHeard, IsEmpty());
+        EXPECT_THAT(gameEvents, IsEmpty());
 
         Act("key alt+F4");
         EXPECT_TRUE(tests::Eventually([&] { return !IsShown(title); }));
@@ -280,7 +280,7 @@ TEST_F(DialogsDesktopTest, TheLogWindowTakesCommandsZoomsAndCloses) {
     EXPECT_EQ(folder.Read("Kivo/Run-time Debug/Font Size"), "16");
 }
 
-TEST_F(DialogsDesktopTest, AnAddedWindowDocksFrameAgainstFrame) {
+TEST_F(DialogsDesktopTest, AddedWindowsDockToTheMainWindow) {
     Win32AddWindow added;
     ASSERT_TRUE(added.Init({.title = "Added", .width = 100, .height = 100, .x = 50, .y = 50, .flags = 5}));
     added.SetDockSize(120);
@@ -309,7 +309,7 @@ TEST_F(DialogsDesktopTest, AnAddedWindowDocksFrameAgainstFrame) {
     EXPECT_THAT(folder.Read("allowed"), AllOf(HasSubstr("CLOSE"), Not(HasSubstr("RESIZE")), Not(HasSubstr("IMIZE"))));
 }
 
-TEST_F(DialogsDesktopTest, TheBrowserRunsOnePageAtATime) {
+TEST_F(DialogsDesktopTest, BrowserOpensOnePageAtATime) {
     WriteProgram("viewer", "echo \"$$ $1|$4\" >>calls; exec cat");
     Win32WebBrowser browser("./viewer");
     browser.Open("without a parent");
@@ -333,7 +333,7 @@ TEST_F(DialogsDesktopTest, TheBrowserRunsOnePageAtATime) {
     EXPECT_FALSE(browser.IsOpen());
 }
 
-TEST_F(DialogsDesktopTest, ARealPageRunsItsScriptsFollowsItsLinksAndGoesWithItsPipe) {
+TEST_F(DialogsDesktopTest, RealPagesRunScriptsAndFollowLinks) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "The browser library is for the plain build";
 #endif
@@ -358,7 +358,7 @@ TEST_F(DialogsDesktopTest, ARealPageRunsItsScriptsFollowsItsLinksAndGoesWithItsP
     EXPECT_EQ(pclose(pipe), 0);
 }
 
-TEST_F(DialogsDesktopTest, WhatIsOpenAtTheEndClosesWithoutAnAnswer) {
+TEST_F(DialogsDesktopTest, OpenDialogsCloseWithoutAnAnswerAtTheEnd) {
     {
         DesktopDialogs ending;
         common::Log lines;
@@ -370,11 +370,11 @@ TEST_F(DialogsDesktopTest, WhatIsOpenAtTheEndClosesWithoutAnAnswer) {
     }
     EXPECT_TRUE(GetsKeyboard("Game"));
     Act("key w");
-    EXPECT_TRUE(RunUntil([&] { return !gameHeard.empty(); }));
+    EXPECT_TRUE(RunUntil([&] { return !gameEvents.empty(); }));
     EXPECT_THAT(answers->all, IsEmpty());
 }
 
-TEST_F(DialogsDesktopTest, ScriptsThreadsWorkWhileAMessageBoxIsOpen) {
+TEST_F(DialogsDesktopTest, ScriptThreadsContinueWhileAMessageBoxIsOpen) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
@@ -394,7 +394,7 @@ def start():
         << folder.Read("errors.txt");
 }
 
-TEST_F(DialogsDesktopTest, AMessageBoxIsAsLargeAsTheDesktopsOwnTexts) {
+TEST_F(DialogsDesktopTest, MessageBoxesUseTheTextSizeOfTheDesktop) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
@@ -415,7 +415,7 @@ def start():
     EXPECT_TRUE(Ask("xprop -root -remove RESOURCE_MANAGER"));
 }
 
-TEST_F(DialogsDesktopTest, APictureOfAMinimisedWindowIsTakenOnceItIsBack) {
+TEST_F(DialogsDesktopTest, ScreenshotsOfAMinimizedWindowWaitUntilItIsRestored) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
@@ -449,7 +449,7 @@ def saved():
                 AllOf(HasSubstr("copied after a wait: True"), HasSubstr("waited: True saved: True")));
 }
 
-TEST_F(DialogsDesktopTest, APlayerTurnsWithTheMouseBeyondAnyEdge) {
+TEST_F(DialogsDesktopTest, MouseLookContinuesBeyondTheScreenEdges) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
@@ -487,7 +487,7 @@ def tell(message, key):
     EXPECT_THAT(folder.Read("log.txt"), HasSubstr("turned by 3000"));
 }
 
-TEST_F(DialogsDesktopTest, TheClientEndsCleanlyWithAllOfThemOpen) {
+TEST_F(DialogsDesktopTest, TheClientExitsCleanlyWithOpenDialogs) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif

@@ -1,4 +1,4 @@
-// The channels with a mixer that only the test moves on.
+// Tests the channel table with a mixer that renders only when the test calls it.
 
 #include "platform/sound/ChannelTable.h"
 #include "engine/audio/FileRecords.h"
@@ -12,10 +12,10 @@ namespace kivo::audio {
 namespace {
 
 using namespace platform::sound;
-using tests::Heard;
+using tests::RecordedSound;
 using tests::WavFile;
 
-class ChannelTableTest : public testing::Test, public tests::AudioGround {
+class ChannelTableTest : public testing::Test, public tests::AudioEnvironment {
 protected:
     // In the right channel the two loops cancel each other out as long as they are in sync. The left channel shows that
     // they play.
@@ -36,122 +36,123 @@ protected:
         EXPECT_EQ(table.Play(sound, {}, channel), Result::Ok);
         return channel;
     }
-    Heard Hear(int blocks, bool keepsUp = true) {
-        Heard heard;
+    RecordedSound RenderSound(int blocks, bool keepsUp = true) {
+        RecordedSound recorded;
         std::array<int16_t, Mixer::kBlockFrames * Mixer::kChannels> block;
         for (; blocks > 0; --blocks) {
             if (keepsUp) table.FeedStreams();
             mixer.Render(block);
-            heard.samples.insert(heard.samples.end(), block.begin(), block.end());
+            recorded.samples.insert(recorded.samples.end(), block.begin(), block.end());
         }
-        return heard;
+        return recorded;
     }
-    void ExpectInStep(const Heard &heard) {
-        EXPECT_GT(heard.Left(), 0.05);
-        EXPECT_EQ(heard.Right(), 0);
+    void ExpectInStep(const RecordedSound &recorded) {
+        EXPECT_GT(recorded.Left(), 0.05);
+        EXPECT_EQ(recorded.Right(), 0);
     }
 
     static Result Close(void *handle) {
         if (onClose) std::exchange(onClose, nullptr)();
         return kFileCallbacks.close(handle);
     }
-    static inline std::function<void()> onClose; // of a stream
+    static inline std::function<void()> onClose; // called when the next stream is closed
 
     Mixer mixer;
     Room room;
     ChannelTable table{2, {kFileCallbacks.open, Close, kFileCallbacks.read, kFileCallbacks.seek}, mixer, room};
 };
 
-TEST_F(ChannelTableTest, AStreamThatRanDryIsBackInStep) {
+TEST_F(ChannelTableTest, StreamsRejoinInSyncAfterAnUnderrun) {
     Play("noise.wav", 0);
     Play("inverse.wav", INFINITY);
     table.EndFrame();
-    for (const int stall : {75, 100, 300}) { // the queue lasts for 64 blocks; a round for 84
-        ExpectInStep(Hear(50));
-        EXPECT_GT(Hear(stall, false).Right(), 0.1);
-        Hear(1);
+    for (const int stall : {75, 100, 300}) { // the stream's queue lasts for 64 blocks, and the loop for 84
+        ExpectInStep(RenderSound(50));
+        EXPECT_GT(RenderSound(stall, false).Right(), 0.1);
+        RenderSound(1);
     }
-    ExpectInStep(Hear(50));
+    ExpectInStep(RenderSound(50));
 }
 
-TEST_F(ChannelTableTest, WhatIsPausedRestsWhileTheFeederIsBusy) {
+TEST_F(ChannelTableTest, PausedSoundsKeepTheirPositionWhileTheFeederIsBusy) {
     const auto rise = [](double time, int) { return time * 24000 / 32768; }; // so a sample shows its position
     folder.Write("rise.wav", WavFile::Of(0.9, rise, 2).Bytes());
     for (const float longestKept : {INFINITY, 0.f}) {
         Channel channel = Play("rise.wav", longestKept);
         table.EndFrame();
-        const int before = Hear(5).samples.back();
+        const int before = RenderSound(5).samples.back();
         channel.SetPaused(true);
         table.EndFrame();
-        Hear(100, false);
+        RenderSound(100, false);
         channel.SetPaused(false);
         table.EndFrame();
-        // One block fades out, and one in.
-        EXPECT_NEAR(Hear(2).samples.back() - before, 3 * Mixer::kBlockFrames / 2, 1);
+        // One more block plays while the sound fades out, and two after it continues.
+        EXPECT_NEAR(RenderSound(2).samples.back() - before, 3 * Mixer::kBlockFrames / 2, 1);
         channel.Stop();
     }
 }
 
-TEST_F(ChannelTableTest, NobodyWaitsWhileWhatHasFadedIsFreed) {
+TEST_F(ChannelTableTest, FreeingAFadedSoundBlocksNoOtherThread) {
     Channel channel = Play("noise.wav", 0);
     table.EndFrame();
-    Hear(2);
+    RenderSound(2);
     std::future<void> others;
     auto state = std::future_status::deferred;
     onClose = [&] {
-        others = std::async(std::launch::async, [&] { Hear(1, false), table.CountPlaying(); });
+        others = std::async(std::launch::async, [&] { RenderSound(1, false), table.CountPlaying(); });
         state = others.wait_for(std::chrono::seconds(20));
     };
     channel.Stop();
-    Hear(2);
+    RenderSound(2);
     EXPECT_EQ(state, std::future_status::ready);
 }
 
-TEST_F(ChannelTableTest, ANewPitchWaitsForTheFramesEnd) {
+TEST_F(ChannelTableTest, PitchChangesAtTheEndOfTheFrame) {
     using namespace std::chrono;
     Channel noise, inverse;
-    Heard between;
-    for (steady_clock::time_point start; steady_clock::now() - start > 90ms;) { // a long frame ends early
+    RecordedSound between;
+    // Repeats if it takes too long, because the table then ends the frame by itself.
+    for (steady_clock::time_point start; steady_clock::now() - start > 90ms;) {
         noise = Play("noise.wav", INFINITY);
         inverse = Play("inverse.wav", INFINITY);
         table.EndFrame();
-        Hear(1);
+        RenderSound(1);
         start = steady_clock::now();
         noise.SetPitch(0.5);
-        between = Hear(2);
+        between = RenderSound(2);
     }
     ExpectInStep(between);
     inverse.SetPitch(0.5);
     table.EndFrame();
-    ExpectInStep(Hear(5));
+    ExpectInStep(RenderSound(5));
 }
 
-TEST_F(ChannelTableTest, AHighPitchLeavesAShortLoopWhole) {
+TEST_F(ChannelTableTest, HighPitchKeepsShortLoopsIntact) {
     const auto level = [](double, int) { return 0.25; };
     folder.Write("level.wav", WavFile::Of(0.005, level, 2).Bytes());
     Play("level.wav", INFINITY).SetPitch(8);
     table.EndFrame();
-    Hear(2);
-    const auto [least, most] = std::ranges::minmax(Hear(20).samples);
+    RenderSound(2);
+    const auto [least, most] = std::ranges::minmax(RenderSound(20).samples);
     EXPECT_GT(least, 1000);
     EXPECT_EQ(least, most);
 }
 
-TEST_F(ChannelTableTest, AFrameWithoutAnEndIsHeard) {
+TEST_F(ChannelTableTest, PlaysSoundsWithoutEndFrame) {
     const auto start = std::chrono::steady_clock::now();
     double level = 0;
     while (level == 0 && std::chrono::steady_clock::now() - start < std::chrono::seconds(5)) {
         Play("noise.wav", INFINITY);
-        level = Hear(1).Left();
+        level = RenderSound(1).Left();
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     EXPECT_GT(level, 0);
 }
 
-TEST_F(ChannelTableTest, AClickDoesNotWaitForTheLoadThatFollows) {
+TEST_F(ChannelTableTest, PlaysShortSoundsBeforeTheNextFrameEnds) {
     Play("noise.wav", INFINITY, false);
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    EXPECT_GT(Hear(1).Left(), 0);
+    EXPECT_GT(RenderSound(1).Left(), 0);
 }
 
 } // namespace

@@ -1,4 +1,4 @@
-// No change of a sound may cause a jump that its own samples do not have.
+// No call may cause a click, which is a jump that the samples of the sound do not have.
 
 #include "engine/audio/IAudioEvent.h"
 #include "engine/audio/IReverb.h"
@@ -10,12 +10,12 @@ namespace kivo::audio {
 namespace {
 
 using tests::EventProjectFile;
-using tests::Heard;
+using tests::RecordedSound;
 using tests::WavFile;
 
-class ClickTest : public testing::Test, public tests::QuietAudio {
+class ClickTest : public testing::Test, public tests::OfflineAudio {
 protected:
-    ClickTest() : QuietAudio(4) {
+    ClickTest() : OfflineAudio(4) {
         // The level rises and falls slowly, and is constant in between. So if the sound is cut off anywhere, there is a
         // jump.
         for (const double seconds : {2, 5}) {
@@ -42,14 +42,14 @@ protected:
     }
 
     // Returns the largest difference between two samples since the last call. 1 is full scale.
-    double HearJump(double seconds) {
-        const Heard heard = Hear(seconds);
-        EXPECT_GT(heard.Peak(), 0.05) << "there is nothing that could click";
+    double MeasureJump(double seconds) {
+        const RecordedSound recorded = RenderSound(seconds);
+        EXPECT_GT(recorded.Peak(), 0.05) << "there is nothing that could click";
         int jump = 0;
-        for (size_t i = 0; i < heard.samples.size(); ++i) {
+        for (size_t i = 0; i < recorded.samples.size(); ++i) {
             int16_t &last = last_[i % 2];
-            jump = std::max(jump, std::abs(heard.samples[i] - last));
-            last = heard.samples[i];
+            jump = std::max(jump, std::abs(recorded.samples[i] - last));
+            last = recorded.samples[i];
         }
         return jump / 32768.0;
     }
@@ -61,7 +61,8 @@ protected:
     void ExpectNoClicks(std::initializer_list<Act> acts) {
         for (const auto &[name, run] : acts) {
             run();
-            EXPECT_LT(HearJump(0.31), 0.02) << name; // five sounds at once, within the mixer's shortest fade
+            // Limit for five sounds that fade at once, as fast as the mixer fades.
+            EXPECT_LT(MeasureJump(0.31), 0.02) << name;
         }
     }
 
@@ -69,7 +70,7 @@ private:
     int16_t last_[2] = {};
 };
 
-TEST_F(ClickTest, ASound) {
+TEST_F(ClickTest, SoundsDoNotClick) {
     for (const uint32_t flags : {kSound2D, kSound3D, kSoundStream}) {
         SCOPED_TRACE(flags);
         const auto make = [&] { return common::Held<ISound>(audio.CreateSound("long.wav", flags | kSoundLooped, {})); };
@@ -80,14 +81,14 @@ TEST_F(ClickTest, ASound) {
             {"play anew", [&] { sound->PlaySound(); }},
             {"pause", [&] { sound->SetPaused(true); }},
             {"go on", [&] { sound->SetPaused(false); }},
-            {"pause and go on", [&] { sound->SetPaused(true), Hear(0), sound->SetPaused(false); }},
+            {"pause and go on", [&] { sound->SetPaused(true), RenderSound(0), sound->SetPaused(false); }},
             {"volume", [&] { sound->SetVolume(0.5f); }},
             {"mute", [&] { audio.SetMute(true); }},
             {"no mute", [&] { audio.SetMute(false); }},
             {"suspend", [&] { audio.MixerSuspend(); }},
             {"the end of that",
              [&] {
-                 for (int i = 0; i < 19; ++i) Hear(0);
+                 for (int i = 0; i < 19; ++i) RenderSound(0);
              }},
             {"stop", [&] { sound->Stop(); }},
             {"play", [&] { sound->PlaySound(); }},
@@ -102,7 +103,7 @@ TEST_F(ClickTest, ASound) {
     }
 }
 
-TEST_F(ClickTest, AnEvent) {
+TEST_F(ClickTest, EventsDoNotClick) {
     for (const char *path : {"p/short", "p/long"}) {
         SCOPED_TRACE(path);
         IAudioEvent *event = audio.CreateEvent(path);
@@ -115,7 +116,7 @@ TEST_F(ClickTest, AnEvent) {
             {"all go on", [&] { audio.SetPause(false); }},
             {"stop the category", [&] { audio.StopGroup("c"); }},
             {"play", [&] { event->Play(); }},
-            {"key off, with the next round at hand", [&] { HearJump(4.2), event->KeyOff("end"); }},
+            {"key off, with the next round at hand", [&] { MeasureJump(4.2), event->KeyOff("end"); }},
             {"release", [&] { event->Release(); }},
         });
     }
@@ -130,7 +131,7 @@ TEST_F(ClickTest, AnEvent) {
                      }}});
 }
 
-TEST_F(ClickTest, Music) {
+TEST_F(ClickTest, MusicDoesNotClick) {
     ExpectNoClicks({
         {"play", [&] { audio.PlayCue("one"); }},
         {"another", [&] { audio.StopCue("one"), audio.PlayCue("two"); }},
@@ -140,45 +141,45 @@ TEST_F(ClickTest, Music) {
     });
 }
 
-TEST_F(ClickTest, AReverb) {
+TEST_F(ClickTest, ReverbChangesDoNotClick) {
     const common::Held<ISound> sound(audio.CreateSound("long.wav", kSoundLooped, {}));
     sound->SetVolume(0.5f);
     sound->PlaySound();
-    HearJump(0.5);
+    MeasureJump(0.5);
     for (int preset = 0; preset < 23; ++preset) {
         audio.SetGlobalReverbByIndex(preset);
-        EXPECT_LT(HearJump(0.6), 0.06) << "to " << preset;
+        EXPECT_LT(MeasureJump(0.6), 0.06) << "to " << preset;
         audio.SetGlobalReverb(nullptr);
-        EXPECT_LT(HearJump(0.6), 0.06) << "from " << preset;
+        EXPECT_LT(MeasureJump(0.6), 0.06) << "from " << preset;
     }
 }
 
-TEST_F(ClickTest, FromRoomToRoom) {
+TEST_F(ClickTest, FadesBetweenReverbs) {
     folder.Write("tone.wav", WavFile::Tone(500, 2, 0.3).Bytes());
     const common::Held<ISound> tone(audio.CreateSound("tone.wav", kSoundLooped, {}));
     tone->PlaySound();
     double before = 0;
     // Returns the factor by which the level has changed in 10 ms.
     auto hearChange = [&] {
-        const double level = Hear(0.01).Peak(), last = std::exchange(before, level);
+        const double level = RenderSound(0.01).Peak(), last = std::exchange(before, level);
         return std::max(level / last, last / level);
     };
     for (const auto &[from, to] : {std::pair(3, 18), {8, 10}, {21, 13}}) {
         audio.SetGlobalReverbByIndex(from);
-        Hear(1.5);
+        RenderSound(1.5);
         hearChange();
         audio.SetGlobalReverbByIndex(to);
         double changes = 1;
         for (int i = 0; i < 40; ++i) changes *= hearChange();
-        EXPECT_LT(changes, 35) << from << " to " << to; // thousands, if each block had its own echoes
+        EXPECT_LT(changes, 35) << from << " to " << to; // would be thousands if each block had its own echoes
     }
 
     const common::Held<IReverb> cave(audio.CreateReverb("cave")), hangar(audio.CreateReverb("hangar"));
     cave->Set3DAttributes({-10, 0, 0}, 8, 30);
     hangar->Set3DAttributes({10, 0, 0}, 8, 30);
-    Hear(1.5);
+    RenderSound(1.5);
     hearChange();
-    for (int i = 0; i < 100; ++i) { // along the border, with a sway
+    for (int i = 0; i < 100; ++i) { // moves back and forth across the border between the two reverbs
         audio.Set3DAttribute({i % 20 < 10 ? 0.1f : -0.1f, 0, 0}, {}, {0, 0, 1}, {0, 1, 0});
         EXPECT_LT(hearChange(), 1.1) << i;
     }

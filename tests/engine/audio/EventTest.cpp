@@ -14,12 +14,12 @@ namespace {
 
 using math3d::Vector3;
 using tests::EventProjectFile;
-using tests::Heard;
+using tests::RecordedSound;
 using tests::WavFile;
 
-class EventTest : public testing::Test, public tests::QuietAudio {
+class EventTest : public testing::Test, public tests::OfflineAudio {
 protected:
-    EventTest() : QuietAudio(4) {
+    EventTest() : OfflineAudio(4) {
         tests::BankFile bank{"bank.fsb"};
         const tests::SoundSource low = bank.Add(WavFile::Tone(300, 1).Bytes()),
                                  high = bank.Add(WavFile::Tone(700, 1).Bytes());
@@ -55,17 +55,17 @@ protected:
         return event;
     }
     // Returns the sound that is left some time after the end of a short sound.
-    double HearEcho() {
-        Hear(8);
+    double MeasureEcho() {
+        RenderSound(8);
         audio.PlayEvent("game/hero/step", 1, {});
-        Hear(0.25);
-        return Hear(0.5).Peak();
+        RenderSound(0.25);
+        return RenderSound(0.5).Peak();
     }
 
     IEventProject *project;
 };
 
-TEST_F(EventTest, AProjectIsLoadedOnceAndKnowsItsEvents) {
+TEST_F(EventTest, LoadsAProjectOnceAndFindsItsEvents) {
     EXPECT_TRUE(log.Has("-----Load sound\\game.fev succeed!"));
     EXPECT_EQ(audio.LoadEvents("sound\\.\\game.fev"), project);
     EXPECT_STREQ(project->GetName(), "game");
@@ -91,7 +91,7 @@ TEST_F(EventTest, AProjectIsLoadedOnceAndKnowsItsEvents) {
     EXPECT_TRUE(log.Has("unable to unload event project sound/game.fev which has 7 events inside!"));
 }
 
-TEST_F(EventTest, AMalformedProjectIsRefusedWithItsReason) {
+TEST_F(EventTest, RefusesMalformedProjectsWithAReason) {
     std::string deep;
     for (int i = 0; i < 5000; ++i) deep = "<Group Name='g'>" + deep + "</Group>";
     const std::pair<std::string, const char *> cases[] = {
@@ -126,7 +126,7 @@ TEST_F(EventTest, AMalformedProjectIsRefusedWithItsReason) {
     EXPECT_TRUE(log.Has("[ERROR] none.fev was not found"));
 }
 
-TEST_F(EventTest, AnAttributeThatMeansNothingIsTold) {
+TEST_F(EventTest, LogsUnknownAttributes) {
     folder.Write("slips.fev", "<EventProject Name='p'><Group Name='g'>\n<Event Name='e' File='f' Volme='1'/>"
                               "<Event Name='f' File='f' Volume='1' Volme='2'/></Group>"
                               "<Cue Name='c' File='f'><Parameter Name='p' drives='Volume'/></Cue></EventProject>");
@@ -135,7 +135,7 @@ TEST_F(EventTest, AnAttributeThatMeansNothingIsTold) {
     EXPECT_TRUE(log.Has("slips.fev: unknown attribute Event.Volme (line 2), Parameter.drives (line 2)"));
 }
 
-TEST_F(EventTest, AnotherToolsProjectHasEverythingAndIsSilent) {
+TEST_F(EventTest, ProjectsOfOtherToolsAcceptAllNamesAndAreSilent) {
     folder.Write("old/Alien.fev", std::string("RIFF\0\1\2", 7));
     log.Clear();
     EXPECT_STREQ(audio.LoadEvents("old/Alien.fev")->GetName(), "Alien");
@@ -148,57 +148,58 @@ TEST_F(EventTest, AnotherToolsProjectHasEverythingAndIsSilent) {
     EXPECT_TRUE(other->IsActive() && !audio.GetCue("any")->IsActive());
     EXPECT_TRUE(audio.PlayCue("any") && audio.SetGlobalReverb("any"));
     audio.CreateReverb("any")->Release();
-    EXPECT_EQ(Hear(0.1).Peak(), 0);
+    EXPECT_EQ(RenderSound(0.1).Peak(), 0);
     EXPECT_FALSE(audio.UnloadEvents("old/Alien.fev"));
     EXPECT_EQ(std::ranges::count(log.Lines(), int(common::LogLevel::Warning), &tests::CapturedLog::Line::level), 1);
 
-    // It hides nothing that is real, also of a later project.
+    // The placeholder does not hide real cues, even if their project is loaded later.
     folder.Write("later.fev", EventProjectFile{.name = "later", .cues = {{"tune", "sound/tone.wav"}}}.Bytes());
     audio.LoadEvents("later.fev");
     audio.PlayCue("tune");
-    EXPECT_NEAR(Hear(0.1).Frequency(), 500, 1);
+    EXPECT_NEAR(RenderSound(0.1).Frequency(), 500, 1);
 }
 
-TEST_F(EventTest, AnEventPlaysEndsAndPlaysAgain) {
+TEST_F(EventTest, PlaysEventsRepeatedly) {
     IAudioEvent &step = Make("hero/step");
     EXPECT_FALSE(step.IsPlaying() || step.Stop() || step.GetVolume() || step.Is3D() || step.IsLooped());
     EXPECT_FLOAT_EQ(step.GetLength(), 0.2f);
     EXPECT_EQ(Make("place/wind").GetLength(), -1);
     for (int round = 0; round < 6; ++round) { // more than the number of channels
         ASSERT_TRUE(step.Play());
-        Hear(0.1);
+        RenderSound(0.1);
         if (round % 2) step.Play();
-        EXPECT_NEAR(Hear(1).Trimmed().Seconds(), round % 2 ? 0.2 : 0.1, 0.001);
+        EXPECT_NEAR(RenderSound(1).Trimmed().Seconds(), round % 2 ? 0.2 : 0.1, 0.001);
         EXPECT_FALSE(step.IsPlaying());
     }
     step.Play();
-    Hear(0.15);
+    RenderSound(0.15);
     step.Pause();
-    constexpr double kBlock = 0.011; // at its end the sound rests; some mixers have faded it long before
-    const double faded = Hear(1).Trimmed().Seconds();
+    constexpr double kBlock = 0.011; // seconds; a paused sound stops at the end of a block, and may be silent before
+    const double faded = RenderSound(1).Trimmed().Seconds();
     EXPECT_LT(faded, kBlock);
     step.Play();
-    const double heard = faded + Hear(1).Trimmed().Seconds();
-    EXPECT_TRUE(heard > 0.05 - kBlock && heard < 0.051) << heard;
+    const double recorded = faded + RenderSound(1).Trimmed().Seconds();
+    EXPECT_TRUE(recorded > 0.05 - kBlock && recorded < 0.051) << recorded;
 }
 
-TEST_F(EventTest, ALongEventIsDecodedWhileItPlays) {
+TEST_F(EventTest, StreamsLongEvents) {
     folder.Write("song.wav", WavFile::Tone(400, 4).Bytes());
     folder.Write("songs.fev", EventProjectFile{"songs", {{"song", "song.wav"}}}.Bytes());
     audio.LoadEvents("songs.fev");
     EXPECT_TRUE(audio.PlayEvent("songs/song", 1, {}));
-    const Heard heard = Hear(5).Trimmed();
-    EXPECT_NEAR(heard.Seconds(), 4, 0.001);
-    EXPECT_NEAR(heard.Frequency(), 400, 1);
-    EXPECT_LT(audio.GetFModSystem()->GetMemorySize(), 48000u * 4); // what has waited, and not four times as much
+    const RecordedSound recorded = RenderSound(5).Trimmed();
+    EXPECT_NEAR(recorded.Seconds(), 4, 0.001);
+    EXPECT_NEAR(recorded.Frequency(), 400, 1);
+    // Only the queue is in memory, and not the whole song.
+    EXPECT_LT(audio.GetFModSystem()->GetMemorySize(), 48000u * 4);
 }
 
-TEST_F(EventTest, AnEventWithoutItsFileDoesNotStartAndSaysSoOnce) {
+TEST_F(EventTest, LogsAMissingSoundFileOnce) {
     IAudioEvent &missing = Make("bad/missing");
     missing.Set3DAttributes({}, {});
     missing.SetDistanceCull(true); // tries to start in every frame
     log.Clear();
-    for (int i = 0; i < 3; ++i) Hear(0.01);
+    for (int i = 0; i < 3; ++i) RenderSound(0.01);
     EXPECT_FALSE(missing.Play());
     ASSERT_EQ(log.Lines().size(), 1u);
     EXPECT_TRUE(log.Has("[WARNING] AudioEvent bad/missing AudioEvent::GetResource: [FMOD] (23)"));
@@ -207,7 +208,7 @@ TEST_F(EventTest, AnEventWithoutItsFileDoesNotStartAndSaysSoOnce) {
         folder.Write("sound/none.wav", WavFile::Tone(pitch, pitch * 1e-3).Bytes());
         Make("bad/missing");
         EXPECT_TRUE(missing.Play());
-        EXPECT_NEAR(Hear(1).Frequency(), pitch, 5);
+        EXPECT_NEAR(RenderSound(1).Frequency(), pitch, 5);
     }
     EXPECT_FALSE(Make("bad/beyond").Play());
     folder.Write("later.fev", EventProjectFile{.name = "later", .cues = {{"lost", "sound/lost.wav"}}}.Bytes());
@@ -216,40 +217,40 @@ TEST_F(EventTest, AnEventWithoutItsFileDoesNotStartAndSaysSoOnce) {
     EXPECT_TRUE(log.Has("AudioEvent lost CueMusic::SetActive(true): [FMOD] (23)"));
 }
 
-TEST_F(EventTest, CategoriesScaleHoldAndStopTheirEvents) {
+TEST_F(EventTest, CategoriesScalePauseAndStopTheirEvents) {
     IAudioEvent &step = Play("hero/step");
     step.SetVolume(0.8f);
     EXPECT_TRUE(audio.SetGroupVolume("steps", 0.5f) && audio.SetGroupVolume("Master", 0.5f));
-    EXPECT_NEAR(HearSettled().Peak(), 0.5 * 0.5 * 0.8 * 0.5 * 0.5, 1e-3);
+    EXPECT_NEAR(RenderSettledSound().Peak(), 0.5 * 0.5 * 0.8 * 0.5 * 0.5, 1e-3);
 
     IAudioEvent &run = Play("hero/far/run");
     audio.PlayCue("theme");
     audio.SetPause(true);
-    EXPECT_NEAR(Hear(0.5).Frequency(), 300, 1);
+    EXPECT_NEAR(RenderSound(0.5).Frequency(), 300, 1);
     EXPECT_TRUE(audio.StopGroup("steps"));
     EXPECT_TRUE(!step.IsPlaying() && run.IsPlaying());
     audio.StopAllCues();
     audio.SetPause(false);
-    EXPECT_NEAR(HearSettled().Frequency(), 500, 1);
+    EXPECT_NEAR(RenderSettledSound().Frequency(), 500, 1);
     audio.SetMute(true);
     audio.PlayCue("theme");
-    EXPECT_EQ(HearSettled().Peak(), 0);
+    EXPECT_EQ(RenderSettledSound().Peak(), 0);
     step.Play();
     audio.StopGroup("Master");
     EXPECT_FALSE(step.IsPlaying() || run.IsPlaying());
     EXPECT_FALSE(audio.StopGroup("none"));
 }
 
-TEST_F(EventTest, APauseHoldsWhatPlaysAndLetsLaterEventsBeHeard) {
+TEST_F(EventTest, SetPausePausesOnlyEventsThatPlay) {
     Play("place/wind");
     audio.SetPause(true);
     IAudioEvent &click = Play("hero/far/run");
-    EXPECT_NEAR(HearSettled().Frequency(), 500, 1);
+    EXPECT_NEAR(RenderSettledSound().Frequency(), 500, 1);
     audio.SetPause(true);
-    EXPECT_EQ(HearSettled().Peak(), 0);
+    EXPECT_EQ(RenderSettledSound().Peak(), 0);
     click.Stop();
     audio.SetPause(false);
-    EXPECT_NEAR(HearSettled().Frequency(), 700, 1);
+    EXPECT_NEAR(RenderSettledSound().Frequency(), 700, 1);
 }
 
 TEST_F(EventTest, ParametersDriveVolumeAndPitch) {
@@ -260,29 +261,29 @@ TEST_F(EventTest, ParametersDriveVolumeAndPitch) {
     EXPECT_FALSE(run.SetParameter("speed", 2.01f) || run.SetParameter("level", NAN) || run.SetParameter("none", 1));
     EXPECT_TRUE(log.Has("[ERROR] game/hero/far/run set event parameter speed value 2.010000 invalid, value should in "
                         "range [0.500000, 2.000000]"));
-    const Heard heard = HearSettled();
-    EXPECT_NEAR(heard.Frequency(), 1000, 2);
-    EXPECT_NEAR(heard.Peak(), 0.25, 0.005);
+    const RecordedSound recorded = RenderSettledSound();
+    EXPECT_NEAR(recorded.Frequency(), 1000, 2);
+    EXPECT_NEAR(recorded.Peak(), 0.25, 0.005);
 }
 
-TEST_F(EventTest, KeyOffEndsALoopWithTheRoundThatIsHeard) {
+TEST_F(EventTest, KeyOffEndsALoopAfterTheCurrentRound) {
     struct Case {
         const char *event;
         double after, left;
     };
-    // A stream has the next round in its queue, or not yet.
+    // The queue of a stream may already contain the start of the next round.
     for (auto [name, after, left] :
          {Case{"hero/far/run", 0.45, 0.15}, {"place/wind", 1.05, 0.95}, {"place/wind", 1.8, 0.2}}) {
         IAudioEvent &loop = Play(name);
         loop.KeyOff("none");
-        Hear(after);
+        RenderSound(after);
         loop.KeyOff("level");
-        EXPECT_NEAR(Hear(2).Trimmed().Seconds(), left, 0.001) << name << " after " << after;
+        EXPECT_NEAR(RenderSound(2).Trimmed().Seconds(), left, 0.001) << name << " after " << after;
         EXPECT_FALSE(loop.IsPlaying());
     }
 }
 
-TEST_F(EventTest, APlayedEventReleasesItselfAndPostsItsEnd) {
+TEST_F(EventTest, PlayEventReleasesTheEventAndPostsItsEnd) {
     struct End final : common::EventBase {
         const char *GetTypeName() const override { return "End"; }
         bool IsReady() override { return true; }
@@ -300,9 +301,9 @@ TEST_F(EventTest, APlayedEventReleasesItselfAndPostsItsEnd) {
     common::g_interfaces.game = &game;
 
     EXPECT_TRUE(audio.PlayEvent("game/place/fire", 0.5f, {2, 0, 0}, nullptr, new End)); // the loop plays once
-    const Heard heard = Hear(1).Trimmed();
-    EXPECT_NEAR(heard.Seconds(), 0.2, 0.001);
-    EXPECT_TRUE(heard.Right() > 0.2 && heard.Right() < 0.28 && heard.Left() < 0.05);
+    const RecordedSound recorded = RenderSound(1).Trimmed();
+    EXPECT_NEAR(recorded.Seconds(), 0.2, 0.001);
+    EXPECT_TRUE(recorded.Right() > 0.2 && recorded.Right() < 0.28 && recorded.Left() < 0.05);
     EXPECT_EQ(game.posted, 0u);
     EXPECT_TRUE(audio.PlayEvent("game/bad/beyond", 1, {}, nullptr, new End)); // does not start
     audio.Update();
@@ -315,12 +316,12 @@ TEST_F(EventTest, APlayedEventReleasesItselfAndPostsItsEnd) {
     EXPECT_TRUE(project->HasEvents());
 }
 
-TEST_F(EventTest, ACulledLoopPlaysWithinItsRange) {
+TEST_F(EventTest, CulledLoopsPlayWithinTheirRange) {
     IAudioEvent &fire = Make("place/fire");
     fire.SetDistanceCull(true);
     auto hearAt = [&](float z) {
         fire.Set3DAttributes({0, 0, z}, {});
-        return HearSettled().Peak();
+        return RenderSettledSound().Peak();
     };
     const double near = hearAt(2);
     EXPECT_NEAR(hearAt(8) / near, 0.25, 0.02);
@@ -338,16 +339,16 @@ TEST_F(EventTest, ACulledLoopPlaysWithinItsRange) {
     EXPECT_NEAR(hearAt(100) / near, 0.5, 0.04); // does not get softer beyond the maximum distance
 }
 
-TEST_F(EventTest, WhatIsHeardFarAwayHasASideNearby) {
+TEST_F(EventTest, PansNearSoundsWithALargeMinDistance) {
     IAudioEvent &thunder = Make("place/fire");
     thunder.Set3DMinMaxDistance(1000, 10000);
     thunder.Set3DAttributes({3, 0, 0}, {});
     thunder.Play();
-    const Heard heard = HearSettled();
-    EXPECT_GT(heard.Right(), 5 * heard.Left());
+    const RecordedSound recorded = RenderSettledSound();
+    EXPECT_GT(recorded.Right(), 5 * recorded.Left());
 }
 
-TEST_F(EventTest, WithAllChannelsTakenTheImportantAreHeard) {
+TEST_F(EventTest, ImportantEventsTakeChannelsFromOthers) {
     std::vector<IAudioEvent *> events;
     auto playing = [&] {
         std::string marks;
@@ -381,11 +382,11 @@ TEST_F(EventTest, WithAllChannelsTakenTheImportantAreHeard) {
     EXPECT_TRUE(playing() == "+---++" && fire.IsPlaying());
 }
 
-TEST_F(EventTest, RepeatsAreSuppressedWithinAWindow) {
+TEST_F(EventTest, SuppressesRepeatedEventsForSomeFrames) {
     audio.LimitEvents(true, 3);
     audio.Update();
     IAudioEvent &step = Play("hero/step");
-    Play("hero/step"); // no instance exists yet
+    Play("hero/step"); // plays, because this event has no instance yet
     for (int frame = 0; frame < 3; ++frame, audio.Update()) EXPECT_FALSE(step.Play()) << frame;
     EXPECT_TRUE(step.Play() && step.Play()); // only new instances begin a window
     IAudioEvent *once = nullptr;
@@ -416,7 +417,7 @@ TEST_F(EventTest, UpdateAllocatesNothing) {
     EXPECT_EQ(audio.GetFModSystem()->GetChannelsPlaying(), 4);
 }
 
-TEST_F(EventTest, TellsWhatPlaysAndWhatItHolds) {
+TEST_F(EventTest, ReportsPlayingEventsAndMemory) {
     EXPECT_FALSE(audio.PrintPlayingEvents(0));
     audio.RecordSoundPath(true);
     for (const char *name : {"vital", "hero/step", "vital"}) Play(name);
@@ -439,17 +440,17 @@ TEST_F(EventTest, TellsWhatPlaysAndWhatItHolds) {
     EXPECT_EQ(audio.GetSoundPathCount(), 100u);
 }
 
-TEST_F(EventTest, CuesAreSharedAndLieUnderTheMusicVolume) {
+TEST_F(EventTest, CuesAreSharedAndFollowTheMusicVolume) {
     audio.SetGroupVolume("Master", 0);
     audio.SetMusicVolume(0.5f);
     audio.SetCueParameter("level", 0.5f);
     ICueMusic *theme = audio.GetCue("theme"), *other = audio.GetCue("theme");
     theme->SetActive(true);
     EXPECT_TRUE(audio.PlayCue("theme"));
-    Hear(1.5);
-    const Heard heard = Hear(1);
-    EXPECT_NEAR(heard.Frequency(), 300, 1);
-    EXPECT_NEAR(heard.Peak(), 0.125, 1e-3);
+    RenderSound(1.5);
+    const RecordedSound recorded = RenderSound(1);
+    EXPECT_NEAR(recorded.Frequency(), 300, 1);
+    EXPECT_NEAR(recorded.Peak(), 0.125, 1e-3);
     audio.StopCue("theme");
     EXPECT_FALSE(theme->IsActive());
 
@@ -460,7 +461,7 @@ TEST_F(EventTest, CuesAreSharedAndLieUnderTheMusicVolume) {
     EXPECT_TRUE(other->IsActive());
     other->Release();
     audio.StopUnusedCues();
-    EXPECT_EQ(HearSettled().Peak(), 0);
+    EXPECT_EQ(RenderSettledSound().Peak(), 0);
 
     audio.SetCueParameter("level", 7);
     EXPECT_EQ(audio.GetMusicParameter("level"), 1);
@@ -468,11 +469,11 @@ TEST_F(EventTest, CuesAreSharedAndLieUnderTheMusicVolume) {
     EXPECT_FALSE(audio.SetCueParameter("Level", 1));
     ICueMusic *fanfare = audio.GetCue("end/fanfare");
     fanfare->SetActive(true);
-    Hear(0.5);
+    RenderSound(0.5);
     fanfare->Release();
-    audio.PlayCue("end/fanfare"); // goes on
+    audio.PlayCue("end/fanfare"); // continues, and does not start again
     audio.EndFrame();
-    EXPECT_NEAR(Hear(2).Trimmed().Seconds(), 0.5, 0.001);
+    EXPECT_NEAR(RenderSound(2).Trimmed().Seconds(), 0.5, 0.001);
     EXPECT_FALSE(audio.PlayCue("none"));
     EXPECT_TRUE(log.Has("[ERROR] Cue not found: none"));
 
@@ -481,66 +482,66 @@ TEST_F(EventTest, CuesAreSharedAndLieUnderTheMusicVolume) {
     EXPECT_EQ(names, "theme0end/fanfare1");
 }
 
-TEST_F(EventTest, AProjectOfMusicAloneCanBeUnloadedUnderItsCue) {
+TEST_F(EventTest, UnloadsAProjectWhileItsCuePlays) {
     folder.Write("music.fev", EventProjectFile{.name = "music", .cues = {{"tune", "sound/tone.wav"}}}.Bytes());
     for (int round = 0; round < 2; ++round) {
         audio.LoadEvents("music.fev");
         audio.PlayCue("tune");
-        EXPECT_GT(Hear(0.1).Peak(), 0.4);
+        EXPECT_GT(RenderSound(0.1).Peak(), 0.4);
         EXPECT_TRUE(audio.UnloadEvents("music.fev"));
-        EXPECT_EQ(HearSettled().Peak(), 0);
+        EXPECT_EQ(RenderSettledSound().Peak(), 0);
     }
     EXPECT_FALSE(audio.UnloadEvents("music.fev"));
 }
 
-TEST_F(EventTest, ReverbsColourEventsAndSoundsButNoMusic) {
-    EXPECT_EQ(HearEcho(), 0);
+TEST_F(EventTest, ReverbsAffectEventsAndSoundsButNotMusic) {
+    EXPECT_EQ(MeasureEcho(), 0);
     EXPECT_TRUE(audio.SetGlobalReverb("cellar"));
-    const double cave = HearEcho();
+    const double cave = MeasureEcho();
     EXPECT_GT(cave, 0.01);
     EXPECT_TRUE(audio.SetGlobalReverbByIndex(1));
-    EXPECT_LT(HearEcho(), cave / 4);
+    EXPECT_LT(MeasureEcho(), cave / 4);
     EXPECT_FALSE(audio.SetGlobalReverbByIndex(23) || audio.SetGlobalReverbByIndex(-1) || audio.SetGlobalReverb("none"));
 
     audio.SetGlobalReverbByIndex(8);
-    Hear(8);
+    RenderSound(8);
     audio.PlayCue("end/fanfare");
-    EXPECT_NEAR(Hear(2).Trimmed().Seconds(), 1, 0.001);
+    EXPECT_NEAR(RenderSound(2).Trimmed().Seconds(), 1, 0.001);
     const common::Held<ISound> sound(audio.CreateSound("sound/tone.wav", kSound2D, GroupType::Scene));
     sound->PlaySound();
-    EXPECT_GT(Hear(2).Trimmed().Seconds(), 1);
+    EXPECT_GT(RenderSound(2).Trimmed().Seconds(), 1);
     EXPECT_TRUE(audio.SetGlobalReverb(""));
-    EXPECT_EQ(HearEcho(), 0);
+    EXPECT_EQ(MeasureEcho(), 0);
 }
 
-TEST_F(EventTest, AScenesFirstShotHasItsEcho) {
+TEST_F(EventTest, FirstSoundOfASceneHasReverb) {
     audio.SetGlobalReverb("cellar");
     audio.PlayEvent("game/hero/step", 1, {});
-    Hear(0.25);
-    const double first = Hear(0.5).Peak();
-    EXPECT_NEAR(HearEcho() / first, 1, 0.01);
+    RenderSound(0.25);
+    const double first = RenderSound(0.5).Peak();
+    EXPECT_NEAR(MeasureEcho() / first, 1, 0.01);
 }
 
 // The mixer aborts the program if it gets invalid reverb settings.
-TEST_F(EventTest, AnyReverbMayFadeIntoAnother) {
+TEST_F(EventTest, FadesBetweenAllReverbPresets) {
     Play("hero/far/run");
     for (int from = 0; from < 23; ++from)
         for (const int to : {4, (from + 5) % 23}) {
             audio.SetGlobalReverbByIndex(from);
-            Hear(0.4);
+            RenderSound(0.4);
             audio.SetGlobalReverbByIndex(to);
-            EXPECT_GT(Hear(0.4).Peak(), 0.1);
+            EXPECT_GT(RenderSound(0.4).Peak(), 0.1);
         }
 }
 
-TEST_F(EventTest, APlacedReverbFadesWithTheListenersDistance) {
+TEST_F(EventTest, PlacedReverbsFadeWithDistance) {
     const char *name = nullptr;
     EXPECT_TRUE(audio.GetReverbCount() == 2 && audio.GetReverbName(1, name) && name == std::string("cell"));
     EXPECT_EQ(audio.CreateReverb("none"), nullptr);
     IReverb *reverb = audio.CreateReverb("cellar");
     auto echoAt = [&](float x) {
         EXPECT_EQ(reverb->Set3DAttributes({x, 0, 0}, 10, 20), 0);
-        return HearEcho();
+        return MeasureEcho();
     };
     const double full = echoAt(9);
     EXPECT_GT(full, 0.01);
@@ -553,7 +554,7 @@ TEST_F(EventTest, APlacedReverbFadesWithTheListenersDistance) {
     EXPECT_NEAR(echoAt(0) / full, 1, 0.03);
     EXPECT_NE(reverb->Set3DAttributes({NAN, 0, 0}, 1, 2), 0);
     reverb->Release();
-    EXPECT_LT(HearEcho(), full / 4);
+    EXPECT_LT(MeasureEcho(), full / 4);
 }
 
 } // namespace

@@ -15,11 +15,11 @@
 namespace kivo::audio {
 namespace {
 
-using tests::Heard;
+using tests::RecordedSound;
 using tests::SoundDriver;
 using tests::WavFile;
 
-class OutputTest : public testing::Test, public tests::AudioGround {
+class OutputTest : public testing::Test, public tests::AudioEnvironment {
 protected:
     void PlayToItsEnd(const char *path, uint32_t flags) { PlayToItsEnd(path, flags, audio); }
     static void PlayToItsEnd(const char *path, uint32_t flags, Audio &service) {
@@ -72,9 +72,9 @@ protected:
     Audio audio;
 };
 
-TEST_F(OutputTest, EverythingAnswersBeforeInit) { ExpectNeutralAnswers(); }
+TEST_F(OutputTest, AllCallsAreSafeBeforeInit) { ExpectNeutralAnswers(); }
 
-TEST_F(OutputTest, AFailedStartLeavesItAsItWas) {
+TEST_F(OutputTest, FailedInitChangesNothing) {
     {
         const SoundDriver driver("no such driver");
         EXPECT_FALSE(audio.Init(16));
@@ -87,7 +87,7 @@ TEST_F(OutputTest, AFailedStartLeavesItAsItWas) {
     ExpectNeutralAnswers();
 }
 
-TEST_F(OutputTest, WithoutASoundCardSoundsTakeTheirTimeQuietly) {
+TEST_F(OutputTest, SoundsKeepTheirLengthWithoutASoundCard) {
     folder.Write("rest.wav", WavFile::Tone(500, 0.1, 0).Bytes());
     folder.Write("second.wav", WavFile::Tone(500, 1, 0).Bytes());
     for (const char *name : {static_cast<const char *>(nullptr), "dummy"}) {
@@ -98,7 +98,7 @@ TEST_F(OutputTest, WithoutASoundCardSoundsTakeTheirTimeQuietly) {
         EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
         ASSERT_TRUE(hasStarted);
         EXPECT_TRUE(SDL_GetCurrentAudioDriver() || !service.GetFModSystem()->HasRecordDriver());
-        PlayToItsEnd("rest.wav", kSound2D, service); // the device has come, or not
+        PlayToItsEnd("rest.wav", kSound2D, service); // by now the device is open, or could not be opened
         const auto start = std::chrono::steady_clock::now();
         PlayToItsEnd("second.wav", kSound2D, service);
         // The last block is mixed ahead.
@@ -107,7 +107,7 @@ TEST_F(OutputTest, WithoutASoundCardSoundsTakeTheirTimeQuietly) {
     EXPECT_FALSE(log.Has("[WARNING]"));
 }
 
-TEST_F(OutputTest, WithoutASoundCardAStandstillIsNotMadeUpFor) {
+TEST_F(OutputTest, DoesNotCatchUpAfterAStallWithoutASoundCard) {
     const SoundDriver driver("dummy");
     std::atomic<int> blocks = 0;
     std::chrono::steady_clock::time_point goesOn;
@@ -122,11 +122,11 @@ TEST_F(OutputTest, WithoutASoundCardAStandstillIsNotMadeUpFor) {
     EXPECT_GE(std::chrono::steady_clock::now() - goesOn, std::chrono::milliseconds(400));
 }
 
-TEST_F(OutputTest, WhatBeginsInOneFrameIsHeardInStep) {
+TEST_F(OutputTest, SoundsThatStartInOneFrameAreInSync) {
     const SoundDriver driver("disk");
     ASSERT_TRUE(audio.Init(16));
-    // On the right two files cancel out while they are in step; the left tells that they are heard. The other channels
-    // add up to nothing, and take their time to decode.
+    // In the right channel, two files cancel each other out while they are in sync. The left channel shows that they
+    // play. The other channels add up to zero, but take time to decode.
     std::minstd_rand random;
     for (const char *name : {"noise.wav", "inverse.wav"}) {
         random.seed(1);
@@ -145,7 +145,7 @@ TEST_F(OutputTest, WhatBeginsInOneFrameIsHeardInStep) {
         for (int i = 0; i < 12; ++i)
             layers.emplace_back(audio.CreateSound(i % 2 ? "inverse.flac" : "noise.flac", flags, GroupType::Scene));
         for (int round = 0; round < 30; ++round) {
-            // Streams begin anew, and what lies in memory rests and goes on.
+            // Streams start again. Sounds in memory are paused and continued.
             for (const auto &layer : layers)
                 if (flags == kSoundStream || round == 0) layer->PlaySound();
             for (const auto &layer : layers) layer->SetPaused(false);
@@ -156,25 +156,25 @@ TEST_F(OutputTest, WhatBeginsInOneFrameIsHeardInStep) {
         }
     }
     audio.Release();
-    const Heard heard = Heard::FromBytes(folder.Read("heard.raw"));
-    EXPECT_GT(heard.Left(), 0.3);
-    EXPECT_EQ(heard.Right(), 0);
+    const RecordedSound recorded = RecordedSound::FromBytes(folder.Read("heard.raw"));
+    EXPECT_GT(recorded.Left(), 0.3);
+    EXPECT_EQ(recorded.Right(), 0);
 }
 
-TEST_F(OutputTest, WhatIsHeardAtTheEndFadesAway) {
+TEST_F(OutputTest, FadesOutOnRelease) {
     const SoundDriver driver("disk");
     ASSERT_TRUE(audio.Init(16));
     folder.Write("level.wav", WavFile::Of(1, [](double, int) { return 0.5; }).Bytes());
     const common::Held<ISound> sound(audio.CreateSound("level.wav", kSoundLooped, GroupType::Scene));
     sound->PlaySound();
     audio.Update();
-    EXPECT_TRUE(tests::Eventually([&] { return Heard::FromBytes(folder.Read("heard.raw")).Peak() > 0.4; }));
+    EXPECT_TRUE(tests::Eventually([&] { return RecordedSound::FromBytes(folder.Read("heard.raw")).Peak() > 0.4; }));
     audio.Release();
-    const std::vector<int16_t> heard = Heard::FromBytes(folder.Read("heard.raw")).Trimmed().samples;
-    EXPECT_LT(heard.back(), 0.01 * 32768);
+    const std::vector<int16_t> recorded = RecordedSound::FromBytes(folder.Read("heard.raw")).Trimmed().samples;
+    EXPECT_LT(recorded.back(), 0.01 * 32768);
 }
 
-TEST_F(OutputTest, TheDeviceGetsAStreamSampleForSample) {
+TEST_F(OutputTest, StreamsReachTheDeviceUnchanged) {
     const SoundDriver driver("disk");
     ASSERT_TRUE(audio.Init(16));
     int count = 0;
@@ -186,18 +186,19 @@ TEST_F(OutputTest, TheDeviceGetsAStreamSampleForSample) {
     audio.Release();
     // On a busy machine, the device may be faster than the stream. The stream is then silent for a while, but stays in
     // sync.
-    const Heard heard = Heard::FromBytes(folder.Read("heard.raw")).Trimmed();
-    ASSERT_LE(heard.samples.size(), file.samples.size());
-    EXPECT_GT(heard.Seconds(), 0.7);
-    for (size_t i = 0; i < heard.samples.size(); ++i)
-        ASSERT_TRUE(heard.samples[i] == 0 || heard.samples[i] == file.samples[i]) << "sample " << i;
+    const RecordedSound recorded = RecordedSound::FromBytes(folder.Read("heard.raw")).Trimmed();
+    ASSERT_LE(recorded.samples.size(), file.samples.size());
+    EXPECT_GT(recorded.Seconds(), 0.7);
+    for (size_t i = 0; i < recorded.samples.size(); ++i)
+        ASSERT_TRUE(recorded.samples[i] == 0 || recorded.samples[i] == file.samples[i]) << "sample " << i;
 }
 
-TEST_F(OutputTest, ADeviceThatTakesLongHoldsUpNobody) {
+TEST_F(OutputTest, SlowDevicesBlockNoCalls) {
     const SoundDriver driver("disk");
-    ASSERT_EQ(mkfifo("heard.raw", 0600), 0); // it opens once somebody reads
+    ASSERT_EQ(mkfifo("heard.raw", 0600), 0); // opening it blocks until the test reads from it
     ASSERT_TRUE(audio.Init(16));
-    constexpr int kRow = 30000; // a frame tells its number by its column on the left, and its row on the right
+    // The left sample is a frame's column, and the right sample its row, so each frame can be identified.
+    constexpr int kRow = 30000;
     WavFile numbers{48000, 2, {}};
     for (int frame = 0; frame < 20 * 48000; ++frame)
         numbers.samples.insert(numbers.samples.end(), {int16_t(1 + frame % kRow), int16_t(1 + frame / kRow)});
@@ -213,28 +214,28 @@ TEST_F(OutputTest, ADeviceThatTakesLongHoldsUpNobody) {
     device.read(bytes.data(), std::streamsize(bytes.size()));
     const std::jthread rest([&] { device.ignore(std::numeric_limits<std::streamsize>::max()); });
     audio.Release();
-    std::vector<int16_t> heard = Heard::FromBytes(bytes).samples;
-    std::erase(heard, 0);
-    ASSERT_GT(heard.size(), 1u);
-    const size_t first = size_t(heard[0] - 1 + kRow * (heard[1] - 1));
+    std::vector<int16_t> recorded = RecordedSound::FromBytes(bytes).samples;
+    std::erase(recorded, 0);
+    ASSERT_GT(recorded.size(), 1u);
+    const size_t first = size_t(recorded[0] - 1 + kRow * (recorded[1] - 1));
     EXPECT_GE(first, 48000 * 0.3) << "it has not gone on unheard";
-    ASSERT_LE(2 * first + heard.size(), numbers.samples.size());
-    EXPECT_TRUE(std::ranges::equal(heard, std::span(numbers.samples).subspan(2 * first, heard.size())));
+    ASSERT_LE(2 * first + recorded.size(), numbers.samples.size());
+    EXPECT_TRUE(std::ranges::equal(recorded, std::span(numbers.samples).subspan(2 * first, recorded.size())));
 }
 
-TEST_F(OutputTest, OutputGoesOnWhenTheDevicesChange) {
+TEST_F(OutputTest, ContinuesWhenTheDeviceChanges) {
     const SoundDriver driver("disk");
     ASSERT_TRUE(audio.Init(16));
     folder.Write("rest.wav", WavFile::Tone(500, 0.1, 0).Bytes());
     PlayToItsEnd("rest.wav", kSound2D);
-    std::filesystem::remove("heard.raw"); // the old device writes into the void
+    std::filesystem::remove("heard.raw"); // the old device keeps writing to the deleted file
     SDL_Event change{.type = SDL_AUDIODEVICEREMOVED};
     SDL_PushEvent(&change);
     audio.Update();
     folder.Write("tone.wav", WavFile::Tone(500, 0.1).Bytes());
     PlayToItsEnd("tone.wav", kSound2D);
     audio.Release();
-    EXPECT_NEAR(Heard::FromBytes(folder.Read("heard.raw")).Frequency(), 500, 1);
+    EXPECT_NEAR(RecordedSound::FromBytes(folder.Read("heard.raw")).Frequency(), 500, 1);
 }
 
 } // namespace

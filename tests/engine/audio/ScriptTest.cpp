@@ -11,7 +11,7 @@ namespace {
 
 const bool usesScripts = UseInterpreter(python::CreateAudioModule);
 
-TEST(AudioScript, AnswersWithoutTheService) {
+TEST(AudioScript, WorksWithoutTheAudioService) {
     ASSERT_EQ(Execute("from audio import *"), "");
     ExpectResults({
         {"load_events('a'), unload_events('a'), is_event_exist('a'), play_event('a')", "(None, False, False, False)"},
@@ -21,8 +21,8 @@ TEST(AudioScript, AnswersWithoutTheService) {
     });
 }
 
-TEST(AudioScript, AReplayRepeatsWhetherAnEventPlayed) {
-    QuietAudio rig;
+TEST(AudioScript, ReplaysWhetherAnEventPlayed) {
+    OfflineAudio rig;
     FakeRecorder recorder;
     recorder.RegisterKind({common::BoolRecordData::kKind, common::BoolRecordData::Create});
     struct Game final : FakeGame {

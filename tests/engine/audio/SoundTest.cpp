@@ -11,12 +11,12 @@ namespace kivo::audio {
 namespace {
 
 using math3d::Vector3;
-using tests::Heard;
+using tests::RecordedSound;
 using tests::WavFile;
 
-class SoundTest : public testing::Test, public tests::QuietAudio {
+class SoundTest : public testing::Test, public tests::OfflineAudio {
 protected:
-    SoundTest() : QuietAudio(4) { folder.Write("tone.wav", WavFile::Tone(500, 1).Bytes()); }
+    SoundTest() : OfflineAudio(4) { folder.Write("tone.wav", WavFile::Tone(500, 1).Bytes()); }
 
     using Held = common::Held<ISound>;
     Held Make(const char *path, uint32_t flags = kSound2D, GroupType group = GroupType::Scene) {
@@ -28,9 +28,9 @@ protected:
         EXPECT_TRUE(sound->PlaySound());
         return sound;
     }
-    Heard HearAt(const Vector3 &position, const Vector3 &velocity = {}) {
+    RecordedSound RenderSoundAt(const Vector3 &position, const Vector3 &velocity = {}) {
         const Held sound = Play("tone.wav", kSound3D | kSoundLooped, position, velocity);
-        return HearSettled();
+        return RenderSettledSound();
     }
 };
 
@@ -43,8 +43,8 @@ WavFile Noise(double seconds) {
     return file;
 }
 
-TEST_F(SoundTest, StereoArrivesSampleForSampleAndLoopsWithoutAGap) {
-    // Streams that end inside a block and at the end of one, and one too short to be streamed.
+TEST_F(SoundTest, PlaysExactSamplesAndLoopsWithoutAGap) {
+    // A sound in memory, streams that end inside a block and at the end of one, and a file too short to be streamed.
     const std::pair<uint32_t, double> cases[] = {
         {0, 0.3}, {kSoundStream, 0.9}, {kSoundStream, 10 * 4096 / 48000.0}, {kSoundStream, 0.001}};
     for (auto [flags, seconds] : cases) {
@@ -55,24 +55,25 @@ TEST_F(SoundTest, StereoArrivesSampleForSampleAndLoopsWithoutAGap) {
             const Held once = Play(name.c_str(), flags);
             EXPECT_EQ(once->GetLength(), uint32_t(seconds * 1000 + 1e-6));
             EXPECT_TRUE(once->IsPlaying());
-            EXPECT_TRUE(Hear(1).Trimmed().samples == Heard{file.samples}.Trimmed().samples) << seconds;
+            EXPECT_TRUE(RenderSound(1).Trimmed().samples == RecordedSound{file.samples}.Trimmed().samples) << seconds;
             EXPECT_FALSE(once->IsPlaying());
             EXPECT_EQ(audio.GetFModSystem()->GetChannelsPlaying(), 0);
         }
         const Held loop = Play(name.c_str(), flags | kSoundLooped);
-        const Heard heard = Hear(3);
-        for (size_t i = 0; i < heard.samples.size(); ++i)
-            ASSERT_EQ(heard.samples[i], file.samples[i % file.samples.size()]) << seconds << " s, sample " << i;
+        const RecordedSound recorded = RenderSound(3);
+        for (size_t i = 0; i < recorded.samples.size(); ++i)
+            ASSERT_EQ(recorded.samples[i], file.samples[i % file.samples.size()]) << seconds << " s, sample " << i;
         loop->Stop();
-        Hear(0.02); // it fades
+        RenderSound(0.02); // the loop fades out
     }
 }
 
-TEST_F(SoundTest, DecodesEveryFormatWholeAndStreamed) {
+TEST_F(SoundTest, DecodesEveryFormatInMemoryAndStreamed) {
     folder.Write("cd.wav", WavFile::Tone(500, 1, 0.5, 44100).Bytes());
     ASSERT_EQ(std::system("ffmpeg -v error -i cd.wav a.ogg a.flac a.mp3 -c:a pcm_f32le float.wav -c:a pcm_u8 byte.wav"),
               0);
-    const std::string tag = std::string("ID3\4\0\0\0\x12\x27\x60", 10) + std::string(300000, '\0'); // as with a picture
+    // Like a tag that contains an image.
+    const std::string tag = std::string("ID3\4\0\0\0\x12\x27\x60", 10) + std::string(300000, '\0');
     folder.Write("tagged.mp3", tag + tag + folder.Read("a.mp3"));
     for (const char *name : {"cd.wav", "a.ogg", "a.flac", "a.mp3", "tagged.mp3", "float.wav", "byte.wav"})
         for (uint32_t flags : {uint32_t(kSoundLooped), uint32_t(kSoundLooped | kSoundStream)}) {
@@ -80,33 +81,33 @@ TEST_F(SoundTest, DecodesEveryFormatWholeAndStreamed) {
             const Held sound = Play(name, flags);
             EXPECT_NEAR(sound->GetLength(), 1000, 1);
             EXPECT_EQ(sound->GetFrequency(), 44100);
-            Hear(1.3); // into the second round
-            const Heard heard = Hear(0.4);
-            EXPECT_NEAR(heard.Frequency(), 500, 1);
-            EXPECT_NEAR(heard.Left(), 0.5, 0.04);
-            EXPECT_EQ(heard.Left(), heard.Right());
+            RenderSound(1.3); // until the loop has started again
+            const RecordedSound recorded = RenderSound(0.4);
+            EXPECT_NEAR(recorded.Frequency(), 500, 1);
+            EXPECT_NEAR(recorded.Left(), 0.5, 0.04);
+            EXPECT_EQ(recorded.Left(), recorded.Right());
         }
 }
 
-TEST_F(SoundTest, PlaysMidiOnTheSystemsInstruments) {
+TEST_F(SoundTest, PlaysMidiFiles) {
     constexpr int kOcarina = 79, kA = 69;
     folder.Write("tune.MID", tests::MidiNote(kOcarina, kA, 1.5));
     {
         const Held once = Play("tune.MID");
         EXPECT_NEAR(once->GetLength(), 1500, 5);
-        Hear(0.2);
-        const Heard heard = Hear(1);
-        EXPECT_NEAR(heard.Frequency(), 440, 3);
-        EXPECT_GT(heard.Peak(), 0.02);
-        Hear(12); // it dies away
+        RenderSound(0.2);
+        const RecordedSound recorded = RenderSound(1);
+        EXPECT_NEAR(recorded.Frequency(), 440, 3);
+        EXPECT_GT(recorded.Peak(), 0.02);
+        RenderSound(12); // the note dies away
         EXPECT_FALSE(once->IsPlaying());
     }
     const Held loop = Play("tune.MID", kSoundLooped);
-    Hear(1.5 * 8 + 0.2);
-    EXPECT_NEAR(Hear(1).Frequency(), 440, 3);
+    RenderSound(1.5 * 8 + 0.2);
+    EXPECT_NEAR(RenderSound(1).Frequency(), 440, 3);
 }
 
-TEST_F(SoundTest, RefusesWhatItCannotPlay) {
+TEST_F(SoundTest, RefusesInvalidSoundFiles) {
     folder.Write("text.wav", std::string(100, 'x'));
     folder.Write("empty.wav", WavFile().Bytes());
     folder.Write("many.wav", WavFile{48000, 9, std::vector<int16_t>(90)}.Bytes());
@@ -121,56 +122,57 @@ TEST_F(SoundTest, RefusesWhatItCannotPlay) {
     }
 }
 
-TEST_F(SoundTest, VolumesMultiplyAndMutingSilences) {
+TEST_F(SoundTest, VolumesMultiplyAndMuteSilences) {
     const Held sound = Make("tone.wav", kSoundLooped, GroupType::Ui);
     sound->SetVolume(0.5f);
     sound->PlaySound();
-    EXPECT_NEAR(Hear(0.1).Peak(), 0.25, 1e-3);
+    EXPECT_NEAR(RenderSound(0.1).Peak(), 0.25, 1e-3);
     EXPECT_TRUE(audio.SetGroupVolumeByType(0.5f, GroupType::Ui));
     EXPECT_TRUE(audio.SetGroupVolumeByType(0, GroupType::Scene));
-    EXPECT_NEAR(HearSettled().Peak(), 0.125, 1e-3);
+    EXPECT_NEAR(RenderSettledSound().Peak(), 0.125, 1e-3);
     EXPECT_FALSE(audio.SetGroupVolumeByType(0, GroupType(4)));
     EXPECT_TRUE(log.Has("Can't find group: (ID) 4"));
 
     audio.SetAppActive(false);
-    EXPECT_EQ(HearSettled().Peak(), 0);
+    EXPECT_EQ(RenderSettledSound().Peak(), 0);
     audio.SetMute(true);
     audio.SetAppActive(true);
     sound->PlaySound();
-    EXPECT_EQ(HearSettled().Peak(), 0);
+    EXPECT_EQ(RenderSettledSound().Peak(), 0);
     audio.SetMute(false);
-    EXPECT_NEAR(HearSettled().Peak(), 0.125, 1e-3);
+    EXPECT_NEAR(RenderSettledSound().Peak(), 0.125, 1e-3);
     sound->SetPaused(true);
-    EXPECT_EQ(HearSettled().Peak(), 0);
+    EXPECT_EQ(RenderSettledSound().Peak(), 0);
     EXPECT_TRUE(sound->IsPlaying());
 }
 
-TEST_F(SoundTest, WhatIsTooLoudTogetherIsTurnedDown) {
+TEST_F(SoundTest, LimitsTheMixInsteadOfClipping) {
     const Held tone = Play("tone.wav", kSoundLooped);
     {
         const Held second = Play("tone.wav", kSoundLooped), third = Play("tone.wav", kSoundLooped);
-        const Heard heard = HearSettled();
-        EXPECT_GT(heard.Peak(), 0.99);
-        const auto cut = std::ranges::count_if(heard.samples, [](int16_t sample) { return std::abs(sample) >= 32767; });
-        EXPECT_LT(cut, std::ssize(heard.samples) / 10); // half of them, if it only stopped there
+        const RecordedSound recorded = RenderSettledSound();
+        EXPECT_GT(recorded.Peak(), 0.99);
+        const auto cut =
+            std::ranges::count_if(recorded.samples, [](int16_t sample) { return std::abs(sample) >= 32767; });
+        EXPECT_LT(cut, std::ssize(recorded.samples) / 10); // would be half of them if the mixer only clipped
     }
-    Hear(2);
-    EXPECT_NEAR(HearSettled().Peak(), 0.5, 1e-4);
+    RenderSound(2);
+    EXPECT_NEAR(RenderSettledSound().Peak(), 0.5, 1e-4);
 }
 
-TEST_F(SoundTest, AFrequencyReachesOnlyAChannelThatPlays) {
+TEST_F(SoundTest, SetFrequencyAffectsOnlyAPlayingChannel) {
     const Held sound = Make("tone.wav", kSoundLooped);
     sound->SetFrequency(24000);
     EXPECT_EQ(sound->GetFrequency(), 24000);
     sound->PlaySound();
-    EXPECT_NEAR(Hear(0.2).Frequency(), 500, 1);
+    EXPECT_NEAR(RenderSound(0.2).Frequency(), 500, 1);
     EXPECT_EQ(sound->GetFrequency(), 48000);
     sound->SetFrequency(22050);
-    EXPECT_NEAR(Hear(0.2).Frequency(), 500 * 22050 / 48000.0, 1);
+    EXPECT_NEAR(RenderSound(0.2).Frequency(), 500 * 22050 / 48000.0, 1);
     EXPECT_EQ(sound->GetFrequency(), 22050);
 }
 
-TEST_F(SoundTest, ARoundKeepsItsLengthAtAnySpeed) {
+TEST_F(SoundTest, LoopsKeepTheirLengthAtAnyFrequency) {
     struct Case {
         int rate, frequency;
         uint32_t flags;
@@ -191,29 +193,31 @@ TEST_F(SoundTest, ARoundKeepsItsLengthAtAnySpeed) {
         const Held loop = Play(name.c_str(), flags | kSoundLooped);
         loop->SetFrequency(float(frequency));
         const double round = 48000.0 * rate / frequency;
-        const Heard heard = Hear(60);
-        const size_t last = size_t(heard.Frames() / round - 1), blur = 2 + 48000 / size_t(frequency);
+        const RecordedSound recorded = RenderSound(60);
+        const size_t last = size_t(recorded.Frames() / round - 1), blur = 2 + 48000 / size_t(frequency);
         for (size_t i : {size_t(0), last}) {
             const auto due = size_t((double(i) + 0.5) * round);
-            const Heard before = heard.Part(due - 1000, due - blur), after = heard.Part(due + blur, due + 20);
+            const RecordedSound before = recorded.Part(due - 1000, due - blur),
+                                after = recorded.Part(due + blur, due + 20);
             EXPECT_TRUE(before.Peak() < 0.1 && after.Peak() > 0.2) << "round " << i;
         }
     }
 }
 
-TEST_F(SoundTest, AHighToneIsAsLoudAsInItsFile) {
+TEST_F(SoundTest, ResamplingKeepsHighTonesLoud) {
     for (const auto &[rate, frequency] : {std::pair(44100, 10000), {44100, 15000}, {22050, 7000}, {8000, 2500}}) {
         folder.Write("high.wav", WavFile::Tone(frequency, 1, 0.5, rate).Bytes());
         const Held sound = Play("high.wav");
-        Hear(0.1);
+        RenderSound(0.1);
         double power = 0;
-        const Heard heard = Hear(0.5);
-        for (const int16_t sample : heard.samples) power += std::pow(sample / 32768.0, 2);
-        EXPECT_NEAR(std::sqrt(2 * power / double(heard.samples.size())), 0.5, 0.005) << frequency << " Hz at " << rate;
+        const RecordedSound recorded = RenderSound(0.5);
+        for (const int16_t sample : recorded.samples) power += std::pow(sample / 32768.0, 2);
+        EXPECT_NEAR(std::sqrt(2 * power / double(recorded.samples.size())), 0.5, 0.005)
+            << frequency << " Hz at " << rate;
     }
 }
 
-TEST_F(SoundTest, TheLeastImportantThenTheOldestChannelIsTaken) {
+TEST_F(SoundTest, TakesTheLeastImportantThenTheOldestChannel) {
     std::vector<Held> sounds;
     auto playing = [&] {
         std::string marks;
@@ -231,7 +235,7 @@ TEST_F(SoundTest, TheLeastImportantThenTheOldestChannelIsTaken) {
     EXPECT_FALSE(log.Has("[WARNING]"));
 }
 
-TEST_F(SoundTest, TheSoftestChannelIsTakenButNotAsItBegins) {
+TEST_F(SoundTest, TakesTheSoftestChannelThatHasStarted) {
     const Held voice = Play("tone.wav", kSound3D, {1, 0, 1});
     std::vector<Held> steps;
     for (float distance : {50, 50, 50, 50, 90, 50}) steps.push_back(Play("tone.wav", kSound3D, {distance, 0, 0}));
@@ -242,7 +246,7 @@ TEST_F(SoundTest, TheSoftestChannelIsTakenButNotAsItBegins) {
     EXPECT_FALSE(steps[4]->IsPlaying());
 }
 
-TEST_F(SoundTest, FarSoundsGiveWayOnlyWhereTheyAreSofter) {
+TEST_F(SoundTest, IgnoresDistanceWithoutRolloffWhenTakingChannels) {
     audio.Set3DSetting(1, 1, 0);
     const Held near = Play("tone.wav", kSound3D, {1, 0, 0}), far = Play("tone.wav", kSound3D, {50, 0, 0});
     std::vector<Held> shots;
@@ -251,7 +255,7 @@ TEST_F(SoundTest, FarSoundsGiveWayOnlyWhereTheyAreSofter) {
     EXPECT_FALSE(near->IsPlaying());
 }
 
-TEST_F(SoundTest, LoopsAndShotsLeaveEachOtherHalf) {
+TEST_F(SoundTest, LoopsAndOneShotsShareTheChannels) {
     std::vector<Held> loops, shots;
     auto count = [](const std::vector<Held> &sounds) { return std::ranges::count_if(sounds, &ISound::IsPlaying); };
     loops.push_back(Play("tone.wav", kSoundLooped));
@@ -265,17 +269,17 @@ TEST_F(SoundTest, LoopsAndShotsLeaveEachOtherHalf) {
     EXPECT_TRUE(count(loops) == 2 && count(shots) == 2);
 }
 
-TEST_F(SoundTest, PlacedSoundsArePannedForTheListener) {
-    const Heard right = HearAt({1, 0, 0}), ahead = HearAt({0, 0, 1});
+TEST_F(SoundTest, PansPlacedSoundsForTheListener) {
+    const RecordedSound right = RenderSoundAt({1, 0, 0}), ahead = RenderSoundAt({0, 0, 1});
     EXPECT_TRUE(right.Right() > 5 * right.Left() && right.Right() < 10 * right.Left());
     EXPECT_NEAR(ahead.Left(), ahead.Right(), 1e-3);
-    const Heard steps = HearAt({0.1f, 0, 0}); // the listener's own steps, heard by both ears
+    const RecordedSound steps = RenderSoundAt({0.1f, 0, 0}); // the listener's own steps, heard by both ears
     EXPECT_LT(steps.Right(), 1.5 * steps.Left());
-    const Heard companion = HearAt({3, 0, 3}); // the left ear has a part in him, too
+    const RecordedSound companion = RenderSoundAt({3, 0, 3}); // the left ear hears the companion too
     EXPECT_LT(companion.Right(), 6 * companion.Left());
     // Facing +x, with an up that leans: +z is on the left.
     audio.Set3DAttribute({5, 0, 0}, {}, {2, 0, 0}, {1, 1, 0});
-    const Heard left = HearAt({5, 0, 1});
+    const RecordedSound left = RenderSoundAt({5, 0, 1});
     EXPECT_NEAR(left.Left(), right.Right(), 1e-3);
     EXPECT_NEAR(left.Right(), right.Left(), 1e-3);
 
@@ -289,30 +293,30 @@ TEST_F(SoundTest, PlacedSoundsArePannedForTheListener) {
     EXPECT_TRUE(up.IsEqual({0, 1, 0}, 1e-6f));
 }
 
-TEST_F(SoundTest, WhoComesNearHearsOnWhichSideItIs) {
+TEST_F(SoundTest, PansSoundsThatTheListenerApproaches) {
     const Held bell = Play("tone.wav", kSound3D | kSoundLooped, {300, 0, 0});
-    Hear(0.1);
+    RenderSound(0.1);
     audio.Set3DAttribute({297, 0, 0}, {}, {0, 0, 1}, {0, 1, 0});
-    const Heard heard = HearSettled();
-    EXPECT_GT(heard.Right(), 5 * heard.Left());
+    const RecordedSound recorded = RenderSettledSound();
+    EXPECT_GT(recorded.Right(), 5 * recorded.Left());
 }
 
-TEST_F(SoundTest, PlacedSoundsFallOffAndShift) {
-    const double near = HearAt({0, 0, 1}).Peak();
-    EXPECT_NEAR(HearAt({0, 0, 0.2f}).Peak() / near, 1, 0.1);
-    EXPECT_NEAR(HearAt({0, 0, 4}).Peak() / near, 0.25, 0.02);
-    EXPECT_NEAR(HearAt({0, 0, 4}, {0, 0, -34.33f}).Frequency(), 500 / 0.9, 1);
+TEST_F(SoundTest, AppliesDistanceAndDopplerEffect) {
+    const double near = RenderSoundAt({0, 0, 1}).Peak();
+    EXPECT_NEAR(RenderSoundAt({0, 0, 0.2f}).Peak() / near, 1, 0.1);
+    EXPECT_NEAR(RenderSoundAt({0, 0, 4}).Peak() / near, 0.25, 0.02);
+    EXPECT_NEAR(RenderSoundAt({0, 0, 4}, {0, 0, -34.33f}).Frequency(), 500 / 0.9, 1);
     audio.Set3DSetting(1, 2, 3);
-    EXPECT_NEAR(HearAt({0, 0, 4}).Peak() / near, 0.1, 0.01);
-    EXPECT_NEAR(HearAt({0, 0, 4}, {0, 0, 68.66f}).Frequency(), 500 / 1.1, 1);
+    EXPECT_NEAR(RenderSoundAt({0, 0, 4}).Peak() / near, 0.1, 0.01);
+    EXPECT_NEAR(RenderSoundAt({0, 0, 4}, {0, 0, 68.66f}).Frequency(), 500 / 1.1, 1);
     // A 2D sound has no position.
     const Held flat = Play("tone.wav", kSound2D, {100, 0, 0});
     float min = -1, max = -1;
     EXPECT_FALSE(flat->Get3DMinMaxDistance(min, max));
-    EXPECT_NEAR(HearSettled().Left(), 0.5, 1e-3);
+    EXPECT_NEAR(RenderSettledSound().Left(), 0.5, 1e-3);
 }
 
-TEST_F(SoundTest, NoWildNumberSpoilsTheMix) {
+TEST_F(SoundTest, InvalidNumbersDoNotBreakTheMix) {
     audio.SetGlobalReverbByIndex(1); // its buffer would keep a NaN
     for (float wild : {NAN, INFINITY, -INFINITY, 3e38f, -1.0f}) {
         const Vector3 v{wild, wild, wild};
@@ -325,12 +329,12 @@ TEST_F(SoundTest, NoWildNumberSpoilsTheMix) {
             audio.Set3DSetting(wild, wild, wild);
             audio.Set3DAttribute(v * -1, v, {0, 0, 1}, {0, 1, 0});
             audio.SetGroupVolumeByType(wild, GroupType::Fx);
-            Hear(0.05);
+            RenderSound(0.05);
         }
     }
     audio.Set3DSetting(1, 1, 1);
     audio.Set3DAttribute({}, {}, {0, 0, 1}, {0, 1, 0});
-    EXPECT_NEAR(HearAt({0, 0, 1}).Frequency(), 500, 2);
+    EXPECT_NEAR(RenderSoundAt({0, 0, 1}).Frequency(), 500, 2);
 }
 
 TEST_F(SoundTest, SoundsOfOneFileShareItsData) {
@@ -353,83 +357,83 @@ TEST_F(SoundTest, SoundsOfOneFileShareItsData) {
     EXPECT_LT(system.GetMemorySize(), 16u << 20);
 }
 
-TEST_F(SoundTest, AFileThatIsWrittenAnewIsReadAnew) {
+TEST_F(SoundTest, ReadsAChangedFileAgain) {
     folder.Write("take.wav", WavFile::Tone(300, 1).Bytes());
     Held first = Make("take.wav");
     folder.Write("take.wav", WavFile::Tone(700, 1).Bytes());
     const Held second = Make("take.wav");
     second->PlaySound();
-    EXPECT_NEAR(Hear(0.2).Frequency(), 700, 1);
+    EXPECT_NEAR(RenderSound(0.2).Frequency(), 700, 1);
     second->Stop();
-    first->PlaySound(); // as it was when it was made
-    EXPECT_NEAR(HearSettled().Frequency(), 300, 1);
+    first->PlaySound(); // still plays the old content of the file
+    EXPECT_NEAR(RenderSettledSound().Frequency(), 300, 1);
     first.reset();
     second->PlaySound();
-    EXPECT_NEAR(HearSettled().Frequency(), 700, 1);
+    EXPECT_NEAR(RenderSettledSound().Frequency(), 700, 1);
     second->Stop();
     folder.Write("take.wav", WavFile::Tone(300, 1).Bytes());
     const Held third = Play("take.wav");
-    EXPECT_NEAR(HearSettled().Frequency(), 300, 1);
+    EXPECT_NEAR(RenderSettledSound().Frequency(), 300, 1);
 }
 
-TEST_F(SoundTest, EachSoundOfAFileHasTheModeThatItWasMadeIn) {
+TEST_F(SoundTest, SoundsOfOneFileHaveTheirOwnModes) {
     const Held loop = Make("tone.wav", kSoundLooped), once = Play("tone.wav");
-    EXPECT_NEAR(Hear(3).Trimmed().Seconds(), 1, 0.001);
+    EXPECT_NEAR(RenderSound(3).Trimmed().Seconds(), 1, 0.001);
     const Held placed = Play("tone.wav", kSound3D, {1000, 0, 0});
-    EXPECT_LT(Hear(0.5).Peak(), 0.01);
+    EXPECT_LT(RenderSound(0.5).Peak(), 0.01);
     EXPECT_FALSE(once->GetFlags() & kSound3D);
     loop->PlaySound();
-    EXPECT_NEAR(Hear(3).Trimmed().Seconds(), 3, 0.001);
+    EXPECT_NEAR(RenderSound(3).Trimmed().Seconds(), 3, 0.001);
 }
 
-TEST_F(SoundTest, RawSamplesPlay) {
+TEST_F(SoundTest, PlaysRawSamples) {
     const std::string data = ' ' + WavFile::Tone(500, 0.5, 0.5, 16000).Data(); // at an odd address
     const Held sound(audio.InitFromRaw(&data[1], {uint32_t(data.size() - 1), 16000, 1, "raw"}, GroupType::Fx));
     sound->PlaySound();
-    const Heard heard = Hear(1).Trimmed();
-    EXPECT_NEAR(heard.Frequency(), 500, 1);
-    EXPECT_NEAR(heard.Seconds(), 0.5, 0.01);
+    const RecordedSound recorded = RenderSound(1).Trimmed();
+    EXPECT_NEAR(recorded.Frequency(), 500, 1);
+    EXPECT_NEAR(recorded.Seconds(), 0.5, 0.01);
     for (const RawSoundInfo &bad :
          {RawSoundInfo{0, 8000, 1}, {100, 0, 1}, {100, 8000, 0}, {100, 8000, 9}, {100, -1, -1}})
         EXPECT_EQ(audio.InitFromRaw(data.data(), bad, GroupType::Fx), nullptr);
     EXPECT_TRUE(log.Has("[ERROR] CreateSound faild, Could not load sound stream data!"));
 }
 
-TEST_F(SoundTest, TheMixerRestsForTwentyUpdatesAfterTheLastRequest) {
+TEST_F(SoundTest, MixerSuspendLastsForTwentyUpdates) {
     const Held sound = Play("tone.wav");
     audio.MixerSuspend();
-    for (int i = 0; i < 10; ++i) EXPECT_EQ(Hear(0.1).Peak(), 0);
+    for (int i = 0; i < 10; ++i) EXPECT_EQ(RenderSound(0.1).Peak(), 0);
     EXPECT_TRUE(audio.MixerSuspend() && audio.MixerResume());
-    for (int i = 0; i < 19; ++i) EXPECT_EQ(Hear(0.1).Peak(), 0);
-    EXPECT_NEAR(Hear(2).Trimmed().Seconds(), 1, 0.001);
+    for (int i = 0; i < 19; ++i) EXPECT_EQ(RenderSound(0.1).Peak(), 0);
+    EXPECT_NEAR(RenderSound(2).Trimmed().Seconds(), 1, 0.001);
 }
 
 size_t GetUsedMemory() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
 
-TEST(SilentAudio, IsSmall) {
+TEST(SilentAudio, UsesLittleMemory) {
     const size_t before = GetUsedMemory();
-    const tests::QuietAudio quiet(4);
+    const tests::OfflineAudio quiet(4);
     EXPECT_LT(GetUsedMemory(), before + (1 << 20)); // the mixer alone would use eight times as much
 }
 
-TEST_F(SoundTest, AStreamStaysSmall) {
+TEST_F(SoundTest, StreamsUseLittleMemory) {
     ASSERT_EQ(std::system("ffmpeg -v error -f lavfi -i anoisesrc=d=20 -ac 2 long.wav -ac 2 long.ogg"), 0);
     Make("tone.wav"); // the first sound starts the mixer
     for (const char *name : {"long.wav", "long.ogg"}) {
         const size_t before = GetUsedMemory();
         const Held sound = Play(name, kSoundStream);
-        for (int i = 0; i < 10; ++i) EXPECT_GT(Hear(1).Peak(), 0.1);
+        for (int i = 0; i < 10; ++i) EXPECT_GT(RenderSound(1).Peak(), 0.1);
         EXPECT_LT(GetUsedMemory(), before + (1 << 20)) << name;
     }
 }
 
-TEST_F(SoundTest, ASoundOutlivesTheService) {
+TEST_F(SoundTest, SoundsOutliveTheService) {
     const Held sound = Play("tone.wav");
     audio.Release();
     EXPECT_FALSE(sound->IsPlaying() || sound->PlaySound() || sound->GetLength());
 }
 
-TEST_F(SoundTest, HandlesOnABankShareOneOpenFile) {
+TEST_F(SoundTest, SharesOpenBankFiles) {
     struct Counter final : game::IFileListener {
         void OnFileOpened(std::string_view, const game::IFile *) override { ++opens; }
         int opens = 0;

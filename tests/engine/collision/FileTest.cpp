@@ -36,19 +36,19 @@ protected:
 
     tests::ResourceFolder folder;
     int count = 0;
-    // The second lies 10 along x in the file, and is turned to 10 against z.
+    // In the file, the second floor is at x = 10. Its rotation moves it to z = -10.
     CollisionFile level = {
         {{.shape = Floor(2, 7, 4)}, {Floor(2, 9).Moved({10, 0, 0}), Vector3{0, 3, 1}, kQuarterTurn, false}}};
 };
 
-TEST_F(Files, MeshesStandWhereTheFileSaysAndAreFoundAtOnce) {
+TEST_F(Files, LoadsMeshesAtTheirPosition) {
     EXPECT_TRUE(Load(Words({77}) + level.Bytes() + Words({1}), {100, 0, 0}));
     EXPECT_TRUE(DataOf(0).UsesStoredHierarchy() && !DataOf(1).UsesStoredHierarchy());
     EXPECT_EQ(CastDown(101, 1.5f).GetColor(), 7u);
     EXPECT_THAT(CastDown(100.5f, -9).GetPoint(), IsNear({100.5f, 3, -9}));
 }
 
-TEST_F(Files, ASecondLoadSharesTrianglesAndPlacesWhileTheFirstIsWhole) {
+TEST_F(Files, ASecondLoadSharesTheMeshes) {
     Load(level.Bytes());
     folder.Write("level0.col", CollisionFile{{{Floor(1)}}}.Bytes());
     EXPECT_TRUE(scene->Load("level0.col", {0, 5, 0}));
@@ -61,7 +61,7 @@ TEST_F(Files, ASecondLoadSharesTrianglesAndPlacesWhileTheFirstIsWhole) {
     EXPECT_EQ(DataOf(2).GetTriangleCount(), 2);
 }
 
-TEST_F(Files, WhatIsSavedLoadsAgain) {
+TEST_F(Files, SavedFilesCanBeLoaded) {
     EXPECT_EQ(Save("empty.col"), "");
     level.meshes[0].shape = Floor(2, 7, 20); // enough triangles for subtrees
     level.meshes[0].hasHierarchy = false;
@@ -76,14 +76,14 @@ TEST_F(Files, WhatIsSavedLoadsAgain) {
     EXPECT_TRUE(scene->GetColObjectCount() == 2 && DataOf(0).UsesStoredHierarchy() && DataOf(1).UsesStoredHierarchy());
     EXPECT_EQ(CastDown(0.5f, -9).GetColor(), 9u);
     EXPECT_EQ(Save("again.col"), saved);
-    // The first mesh has neither a rotation nor a position behind it.
+    // For the first mesh, the file must contain neither a rotation nor a position.
     common::ByteReader reader(saved.data(), saved.size());
     reader.Skip(4);
     reader.Skip(reader.Read<uint32_t>());
     EXPECT_EQ(reader.Read<uint32_t>(), 1u);
 }
 
-TEST_F(Files, AHierarchyThatDoesNotFitIsBuiltAnew) {
+TEST_F(Files, RebuildsInvalidHierarchies) {
     void (*const damages[])(Nodes &) = {
         [](Nodes &nodes) { nodes.back().index = 1000; },
         [](Nodes &nodes) { nodes.back().index = 0; },
@@ -103,7 +103,7 @@ TEST_F(Files, AHierarchyThatDoesNotFitIsBuiltAnew) {
     }
 }
 
-TEST_F(Files, DamagedOnesAreRefused) {
+TEST_F(Files, RefusesDamagedFiles) {
     const std::string whole = CollisionFile{{{Floor(1)}}}.Bytes();
     const auto replaced = [&](std::string_view old, std::string_view text) {
         return std::string(whole).replace(whole.find(old), text.size(), text);

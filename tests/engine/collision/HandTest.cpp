@@ -12,7 +12,7 @@ protected:
     IColObject &AddGround() { return Add(system.CreateBox({50, 5, 50}), {0, -5, 0}); }
 };
 
-TEST_F(Hands, WhatIsLetGoOrGivenAMassFallsAndLies) {
+TEST_F(Hands, ReleasedBodiesFallAndRest) {
     const struct {
         const char *what;
         float mass;
@@ -47,7 +47,7 @@ TEST_F(Hands, WhatIsLetGoOrGivenAMassFallsAndLies) {
     }
 }
 
-TEST_F(Hands, WhatIsHeldBearsAnyLoad) {
+TEST_F(Hands, HeldBodiesCarryAnyLoad) {
     for (const int flags : {ColFlag::kKinematic, ColFlag::kStatic}) {
         IColObject &held = AddBox({}, 1);
         held.SetFlags(flags);
@@ -58,7 +58,7 @@ TEST_F(Hands, WhatIsHeldBearsAnyLoad) {
     }
 }
 
-TEST_F(Hands, WhatLiesOnAStillHandRests) {
+TEST_F(Hands, LoadsOnAHeldBodyComeToRest) {
     Matrix3 askew;
     askew.MakeAxisAngle({0, 1, 0}, 0.7f);
     IColObject &table = Add(system.CreateBox({5, 0.2f, 5}), {});
@@ -72,19 +72,19 @@ TEST_F(Hands, WhatLiesOnAStillHandRests) {
     EXPECT_THAT(load.GetPosition(), IsNear({3.6f, 2.4f, 0}, 0.2f));
 }
 
-TEST_F(Hands, WhatHasNoMassStaysWhereItIsLeft) {
+TEST_F(Hands, BodiesWithoutMassDoNotMove) {
     IColObject &body = AddBox({});
     body.SetFlags(ColFlag::kKinematic);
     for (int i = 0; i < 10; ++i) body.SetPosition(body.GetPosition() + Vector3{0.1f, 0, 0}), Run(1);
-    const Vector3 place = body.GetPosition();
+    const Vector3 position = body.GetPosition();
     body.SetFlags(0);
     body.SetLinearVelocity({1, 0, 0});
     body.SetAngularVelocity({1, 0, 0});
     Run(30);
-    EXPECT_EQ(body.GetPosition(), place);
+    EXPECT_EQ(body.GetPosition(), position);
 }
 
-TEST_F(Hands, MaskAndGroupCountAtOnceForWhatTouches) {
+TEST_F(Hands, MaskAndGroupChangesAffectTouchingBodies) {
     IColObject &door = AddBox({}), &load = AddBox({0, 2, 0}, 1);
     Run(300);
     ASSERT_FALSE(static_cast<ColObject &>(load).isActive());
@@ -92,7 +92,8 @@ TEST_F(Hands, MaskAndGroupCountAtOnceForWhatTouches) {
     Run(30);
     EXPECT_LT(load.GetPosition().y, 1);
 
-    // Solid again, it does not keep what stands in it. It stays what it has been made while it is held and let go.
+    // A group that was set while the body was held must still apply after its release. When the body becomes solid
+    // again, it pushes out the bodies inside it.
     scene->SetGravity({});
     IColObject &ghost = AddBox({20, 0, 0}, 1), &inside = AddBox({20.5f, 0, 0}, 1);
     ghost.SetGroup(0);
@@ -105,7 +106,7 @@ TEST_F(Hands, MaskAndGroupCountAtOnceForWhatTouches) {
     Run(120);
     EXPECT_GT(inside.GetPosition().x - ghost.GetPosition().x, 1.8f);
 
-    // One that is set over another and made a ghost in the next line has never touched it.
+    // This sensor overlaps the crate, but becomes a ghost before the next step. So it must not push the crate.
     const IColObject &crate = AddBox({40, 0, 0}, 1);
     IColObject &sensor = AddBox({40.5f, 0, 0});
     sensor.SetMask(0);
@@ -114,7 +115,7 @@ TEST_F(Hands, MaskAndGroupCountAtOnceForWhatTouches) {
     EXPECT_EQ(crate.GetPosition(), (Vector3{40, 0, 0}));
 }
 
-TEST_F(Hands, WhatIsPutSomewhereThrowsNobody) {
+TEST_F(Hands, TeleportedBodiesThrowNothing) {
     AddGround();
     for (const float speed : {0.f, 1.f})
         for (const float rise : {0.5f, 4.f, -2.f}) {
@@ -137,7 +138,7 @@ TEST_F(Hands, WhatIsPutSomewhereThrowsNobody) {
             scene->RemoveColObject(&load);
         }
 
-    // There and back in the next frame, as the hand of one who gets up elsewhere.
+    // The hand teleports away, and in the next frame to a position beside the crate. It must not throw the crate.
     const IColObject &crate = AddBox({20, 1, 0}, 1);
     IColObject &hand = AddBox({10, 1, 0});
     hand.SetFlags(ColFlag::kKinematic);
@@ -156,7 +157,7 @@ TEST_F(Hands, WhatIsPutSomewhereThrowsNobody) {
     EXPECT_THAT(held.GetPosition(), IsNear({3, 1, 0}, 0.3f));
 }
 
-TEST_F(Hands, WhatIsMovedCarriesAndThrows) {
+TEST_F(Hands, MovedBodiesCarryAndThrowTheirLoad) {
     scene->SetGravity({0, -10, 0});
     for (const float frame : {1.f / 30, 1.f / 60, 1.f / 75, 1.f / 144}) {
         IColObject &raft = Add(system.CreateBox({5, 0.2f, 5}), {}), &load = AddBox({0, 1.2f, 0}, 1);
@@ -177,7 +178,7 @@ TEST_F(Hands, WhatIsMovedCarriesAndThrows) {
     }
 }
 
-TEST_F(Hands, WhatMirrorsLeansWhileItIsMovedAsItIsPut) {
+TEST_F(Hands, MirroredBodiesTiltLikeOthersWhileTheyMove) {
     Vector3 ends[2];
     for (const int isMirrored : {0, 1}) {
         math3d::Matrix3 lean;
@@ -197,9 +198,9 @@ TEST_F(Hands, WhatMirrorsLeansWhileItIsMovedAsItIsPut) {
     EXPECT_THAT(ends[1], IsNear(ends[0], 0.05f));
 }
 
-TEST_F(Hands, AThousandBodiesPlayOnAlikeFromTheirPlacesAndSpeeds) {
+TEST_F(Hands, ManyBodiesContinueTheSameFromASavedState) {
     struct State {
-        Vector3 place, speed, spin;
+        Vector3 position, speed, spin;
         Matrix3 rotation;
     };
     AddGround();
@@ -224,7 +225,7 @@ TEST_F(Hands, AThousandBodiesPlayOnAlikeFromTheirPlacesAndSpeeds) {
     const std::vector<State> expected = save();
     Run(200);
     for (size_t i = 0; i < bodies.size(); ++i) {
-        bodies[i]->SetPosition(saved[i].place);
+        bodies[i]->SetPosition(saved[i].position);
         bodies[i]->SetRotation(saved[i].rotation);
         bodies[i]->SetLinearVelocity(saved[i].speed);
         bodies[i]->SetAngularVelocity(saved[i].spin);
@@ -233,11 +234,11 @@ TEST_F(Hands, AThousandBodiesPlayOnAlikeFromTheirPlacesAndSpeeds) {
     const std::vector<State> played = save();
     float furthest = 0;
     for (size_t i = 0; i < bodies.size(); ++i)
-        furthest = std::max(furthest, (played[i].place - expected[i].place).Length());
+        furthest = std::max(furthest, (played[i].position - expected[i].position).Length());
     EXPECT_LT(furthest, 0.05f);
 }
 
-TEST_F(Hands, ABodyTurnsByItsAngularVelocity) {
+TEST_F(Hands, AngularVelocityRotatesABody) {
     scene->SetGravity({});
     for (const Vector3 &axis : {Vector3{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}) {
         IColObject &body = AddBox({}, 1);

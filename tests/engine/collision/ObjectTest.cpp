@@ -11,7 +11,7 @@ using Objects = CollisionTest;
 
 constexpr Vector3 kCorners[] = {{0, 0, 1}, {1, 0, 2}, {0, 1, 3}, {1, 1, 4}, {2, 2, 5}};
 
-TEST_F(Objects, SizesAreChecked) {
+TEST_F(Objects, ChecksSizes) {
     const struct {
         IColObject *made;
         const char *warning;
@@ -30,7 +30,7 @@ TEST_F(Objects, SizesAreChecked) {
     }
 }
 
-TEST_F(Objects, EachShapeReachesAsFarAsItsSizeWhateverTheMargin) {
+TEST_F(Objects, ShapesHaveTheirSizeWithAnyMargin) {
     system.SetDefaultMargin(0.5f);
     Add(system.CreateSphere(2), {0, 0, 0});
     Add(system.CreateBox({1, 3, 1}), {10, 0, 0});
@@ -39,7 +39,7 @@ TEST_F(Objects, EachShapeReachesAsFarAsItsSizeWhateverTheMargin) {
     for (int i = 0; i < 4; ++i) EXPECT_NEAR(CastDown(10.f * i, 0).GetPoint().y, 2 + i, 0.02) << i;
 }
 
-TEST_F(Objects, AreMirroredAndTransposedOnTheirWayIntoThePhysics) {
+TEST_F(Objects, ConvertsTransformsForThePhysics) {
     IColObject &plank = Add(system.CreateBox({5, 1, 0.5f}), {1, 2, 3});
     Matrix3 turn;
     turn.MakeRotationY(std::numbers::pi_v<float> / 4);
@@ -49,13 +49,13 @@ TEST_F(Objects, AreMirroredAndTransposedOnTheirWayIntoThePhysics) {
     EXPECT_EQ(static_cast<ColObject &>(plank).getWorldTransform().getOrigin().z(), -3);
     EXPECT_EQ(plank.GetPosition(), (Vector3{1, 2, 3}));
     EXPECT_EQ(plank.GetRotation(), turn);
-    // Its long side lies along the first row of the rotation, and not along its mirror image.
+    // The long side must follow the first row of the rotation, and not its mirror image.
     const Vector3 end = turn.GetRow(0) * 4;
     EXPECT_TRUE(CastDown(1 + end.x, 3 + end.z).IsHit());
     EXPECT_FALSE(CastDown(1 + end.x, 3 - end.z).IsHit());
 }
 
-TEST_F(Objects, TakeTheDefaultsOfTheirTime) {
+TEST_F(Objects, UseTheDefaultsFromTheirCreation) {
     IColObject &before = AddBox({});
     system.SetDefaultGroupAndFilter(2, 5, 0xFF0000FF);
     const Held<IColMesh> mesh(system.CreateColMesh());
@@ -68,7 +68,7 @@ TEST_F(Objects, TakeTheDefaultsOfTheirTime) {
     EXPECT_EQ(after.GetUserData().serial, uint16_t(static_cast<ColObject &>(before).GetUserData().serial + 1));
 }
 
-TEST_F(Objects, AMeshGathersTrianglesUntilItIsFinalized) {
+TEST_F(Objects, MeshesAcceptTrianglesUntilFinalized) {
     const Held<IColMesh> mesh(system.CreateColMesh());
     mesh->Finalize();
     EXPECT_TRUE(log.Has("Failed to build triangle mesh!"));
@@ -99,14 +99,14 @@ TEST_F(Objects, AMeshGathersTrianglesUntilItIsFinalized) {
     EXPECT_TRUE(log.Has("this colmesh has already finailzed! you can't add triangles anymore"));
 }
 
-// Who comes from behind is let through.
-TEST_F(Objects, AMirroredTriangleFacesTheSameWay) {
+// Triangles have no effect on things that come from behind, so a mirrored mesh must not turn them over.
+TEST_F(Objects, MirroredTrianglesFaceTheSameWay) {
     const uint16_t indices[] = {0, 1, 2};
     const Vector3 floor[] = {{0, 0, 0}, {0, 0, 1}, {1, 0, 1}};
     for (const Vector3 &scale : {Vector3{1, 1, 1}, {-1, 1, 1}, {2, 1, -3}, {-1, 1, -1}}) {
         const Held<IColMesh> mesh(system.CreateColMesh());
-        const Matrix place = {{{scale.x, 0, 0, 0}, {0, scale.y, 0, 0}, {0, 0, scale.z, 0}, {0, 0, 0, 1}}};
-        mesh->AddTriangles({floor, indices, {}, &place});
+        const Matrix scaling = {{{scale.x, 0, 0, 0}, {0, scale.y, 0, 0}, {0, 0, scale.z, 0}, {0, 0, 0, 1}}};
+        mesh->AddTriangles({floor, indices, {}, &scaling});
         const std::vector<Vector3> corners = mesh->GetVertices();
         const std::span<const int32_t> order = mesh->GetIndices();
         const Vector3 &first = corners[size_t(order[0])];
@@ -114,12 +114,12 @@ TEST_F(Objects, AMirroredTriangleFacesTheSameWay) {
     }
 }
 
-TEST_F(Objects, AFlatMeshFarAwayIsStillFound) {
+TEST_F(Objects, FindsFlatMeshesFarFromTheOrigin) {
     AddMesh(Floor(10).Moved({0, 1e8f, 0}));
     EXPECT_TRUE(scene->HitByRay({1, 1e8f + 1000, 2}, {1, 1e8f - 1000, 2}, {})->IsHit());
 }
 
-TEST_F(Objects, MeshesAreBuiltOnAnotherThreadWhileThisOneMakesShapes) {
+TEST_F(Objects, MeshesCanBeBuiltOnAnotherThread) {
     constexpr int kCount = 200;
     const uint16_t first = ColUserData(ColKind::Object).serial;
     std::thread loader([&] {
@@ -135,7 +135,7 @@ TEST_F(Objects, MeshesAreBuiltOnAnotherThreadWhileThisOneMakesShapes) {
     EXPECT_EQ(ColUserData(ColKind::Object).serial, uint16_t(first + 2 * kCount + 1));
 }
 
-TEST_F(Objects, BelongToOneSceneAtATime) {
+TEST_F(Objects, BelongToOnlyOneScene) {
     IColObject &box = AddBox({});
     const Held<ISceneCol> other(system.CreateSceneCol());
     EXPECT_FALSE(scene->AddColObject(&box) || other->AddColObject(&box) || other->RemoveColObject(&box));
@@ -145,7 +145,7 @@ TEST_F(Objects, BelongToOneSceneAtATime) {
     EXPECT_EQ(ColObject::GetLiveCount() + scene->GetRigidBodyCount(), 0);
 }
 
-TEST_F(Objects, ThatAreLeftAtTheEndAreReported) {
+TEST_F(Objects, ReportsLeaks) {
     AddBox({});
     std::ignore = scene.release();
     system.Release();

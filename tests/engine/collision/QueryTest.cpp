@@ -10,7 +10,7 @@ using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 using Queries = CollisionTest;
 
-TEST_F(Queries, ARayTellsWhereItHasHitAndAllocatesNothing) {
+TEST_F(Queries, ARayReturnsItsHitWithoutAllocations) {
     IColObject &wall = AddMesh(Shape::Square(5).Colored(0xFF123456), {0, 0, 10});
     IColObject &box = AddBox({3, 0, 5});
     const IColResult &result = *scene->HitByRay({1, 2, 0}, {1, 2, 40}, {});
@@ -29,10 +29,10 @@ TEST_F(Queries, ARayTellsWhereItHasHitAndAllocatesNothing) {
         EXPECT_TRUE(!scene->HitByRay({9, 0, 0}, end, {})->IsHit() && result.GetObjectCount() == 0);
 }
 
-TEST_F(Queries, ARayIsExactOnABoxOfAnySize) {
+TEST_F(Queries, ARayIsExactForLargeBoxes) {
     IColObject &ground = Add(system.CreateBox({1000, 25, 1000}), {0, -25, 0});
     for (float x = -990; x < 1000; x += 90)
-        for (float z = -990; z < 1000; z += 90) { // as short as a wheel's
+        for (float z = -990; z < 1000; z += 90) { // this ray is as short as that of a wheel
             const IColResult &hit = *scene->HitByRay({x, 0.3f, z}, {x + 0.1f, -0.3f, z}, {});
             ASSERT_THAT(hit.GetPoint(), IsNear({x + 0.05f, 0, z}, 1e-4f));
             ASSERT_THAT(hit.GetNormal(), IsNear({0, 1, 0}));
@@ -49,7 +49,7 @@ TEST_F(Queries, ARayIsExactOnABoxOfAnySize) {
     EXPECT_FALSE(scene->HitByRay({corner, 0, 0.1f}, {corner, -9, 9}, {})->IsHit()) << "past a corner";
 }
 
-TEST_F(Queries, ChooseByMaskGroupAndColour) {
+TEST_F(Queries, FilterByMaskGroupAndColor) {
     // Floors at the heights 4 to 1: mask, group, color.
     const uint16_t floors[][3] = {{3, 5, 7}, {3, 5, 5}, {4, 5, 8}, {4, 2, 8}};
     for (float height = 4; const auto &[mask, group, color] : floors) {
@@ -78,12 +78,12 @@ TEST_F(Queries, ChooseByMaskGroupAndColour) {
     }
 }
 
-TEST_F(Queries, AnUnwantedTriangleHidesNoneOfTheSameMesh) {
+TEST_F(Queries, FilteredTrianglesHideNoOthers) {
     AddMesh(Floor(5, 1).Moved({0, 2, 0}).Add(Floor(5, 2)).Add(Floor(5, 1).Moved({0, -2, 0})));
     EXPECT_THAT(CastDown(1, 2, {.color = 1}).GetPoint(), IsNear({1, 0, 2}));
 }
 
-TEST_F(Queries, ASweepMovesTheObjectUnturnedAndPassesItself) {
+TEST_F(Queries, ASweepKeepsTheRotationAndIgnoresItsObject) {
     IColObject &plank = Add(system.CreateBox({3, 1, 1}), {5, 0, 0});
     Matrix3 turn;
     turn.MakeRotationY(1.57f);
@@ -100,7 +100,7 @@ TEST_F(Queries, ASweepMovesTheObjectUnturnedAndPassesItself) {
     EXPECT_TRUE(log.Has("sweep test only support convex shape"));
 }
 
-TEST_F(Queries, AllHitsOfASweepComeInOrderAndByTheLastColourFilter) {
+TEST_F(Queries, ASweepReturnsAllHitsInOrder) {
     IColObject &far = AddBox({0, -8, 0}), &near = AddBox({0, 8, 0}), &floor = AddMesh(Floor(5, 4));
     const Held<IColObject> ball(system.CreateSphere(0.5f));
     const auto sweep = [&] { return ObjectsOf(scene->SweepIntersect(*ball, {0, 20, 0}, {0, -20, 0}, {})); };
@@ -110,7 +110,7 @@ TEST_F(Queries, AllHitsOfASweepComeInOrderAndByTheLastColourFilter) {
     EXPECT_THAT(sweep(), ElementsAre(&near, &far));
 }
 
-TEST_F(Queries, AStaticTestFindsEachNeighbourOnce) {
+TEST_F(Queries, AStaticTestFindsEachObjectOnce) {
     IColObject &box = AddBox({0, 0.9f, 0}), &floor = AddMesh(Floor(5, 0, 4));
     IColObject &ball = Add(system.CreateSphere(1), {1.9f, 1.5f, 0});
     Add(system.CreateSphere(1), {-1.9f, 2.8f, 1.9f}); // only their boxes meet
@@ -120,16 +120,16 @@ TEST_F(Queries, AStaticTestFindsEachNeighbourOnce) {
     EXPECT_THAT(ObjectsOf(scene->StaticTest(AddMesh(Shape::Square(0.5f)), {})), ElementsAre(&box));
 }
 
-TEST_F(Queries, AStaticTestOfALargeBallFindsOnlyWhatItTouches) {
+TEST_F(Queries, AStaticTestOfALargeBallIsExact) {
     IColObject &ball = Add(system.CreateSphere(5), {});
-    for (const auto &[place, isNear] : {std::pair{4.6f, false}, {4.1f, false}, {3.9f, true}}) {
-        const Held<IColObject> box = common::Hold(&Add(system.CreateBox({0.5f, 0.5f, 0.5f}), {place, 0, place}));
-        EXPECT_EQ(scene->StaticTest(ball, {})->IsHit(), isNear) << place;
+    for (const auto &[position, isNear] : {std::pair{4.6f, false}, {4.1f, false}, {3.9f, true}}) {
+        const Held<IColObject> box = common::Hold(&Add(system.CreateBox({0.5f, 0.5f, 0.5f}), {position, 0, position}));
+        EXPECT_EQ(scene->StaticTest(ball, {})->IsHit(), isNear) << position;
         scene->RemoveColObject(box.get());
     }
 }
 
-TEST_F(Queries, WhatHasMovedIsFoundWhereItStandsThoughNothingSteps) {
+TEST_F(Queries, FindMovedObjectsWithoutASimulationStep) {
     Matrix3 turn;
     turn.MakeRotationY(std::numbers::pi_v<float> / 2);
     for (const int flags : {0, ColFlag::kStatic, ColFlag::kKinematic}) {

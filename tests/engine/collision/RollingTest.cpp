@@ -33,7 +33,7 @@ protected:
     static constexpr float kRadius = 0.1f;
 };
 
-TEST_F(Rolling, WhatLeansTooFarFallsOver) {
+TEST_F(Rolling, BodiesThatLeanTooFarFallOver) {
     const struct {
         const char *what;
         IColObject *body;
@@ -78,7 +78,7 @@ TEST_F(Rolling, AStackOfBarrelsStands) {
     EXPECT_NEAR(barrels.back()->GetPosition().y, 0.4f + 0.8f * 4, 0.05);
 }
 
-TEST_F(Rolling, WhatMeetsInFlightKeepsItsCommonWay) {
+TEST_F(Rolling, CollisionsInFlightKeepTheMomentum) {
     scene->SetGravity({});
     for (const int kind : {0, 1, 2}) {
         IColObject &flying = Add(Make(kind), {0, 0, -1}, 5), &resting = Add(Make(kind), {}, 5);
@@ -91,7 +91,7 @@ TEST_F(Rolling, WhatMeetsInFlightKeepsItsCommonWay) {
     }
 }
 
-TEST_F(Rolling, RoundThingsRestOnTheFlatAndRollDownSlopes) {
+TEST_F(Rolling, RoundBodiesRestOnFlatGroundAndRollDownSlopes) {
     for (const int kind : {0, 1, 2}) {
         const auto put = [&](float degrees) -> IColObject & {
             IColObject &body = Add(Make(kind), AddSlope(degrees) * kRadius, 10);
@@ -114,7 +114,7 @@ TEST_F(Rolling, RoundThingsRestOnTheFlatAndRollDownSlopes) {
     }
 }
 
-TEST_F(Rolling, AHeapOfBallsComesToRestAndSoDoesOneOnATableWithAMass) {
+TEST_F(Rolling, AHeapOfBallsComesToRest) {
     AddSlope();
     for (const float side : {-1.f, 1.f}) {
         Add(system.CreateBox({0.1f, 1, 1}), {side * 0.5f, 1, 0});
@@ -122,8 +122,8 @@ TEST_F(Rolling, AHeapOfBallsComesToRestAndSoDoesOneOnATableWithAMass) {
     }
     std::vector<IColObject *> balls;
     for (int i = 0; i < 40; ++i) {
-        const Vector3 place = {float(i % 3) * 0.2f - 0.2f, 0.2f + float(i) * 0.08f, float(i % 5) * 0.1f - 0.2f};
-        balls.push_back(&Add(system.CreateSphere(0.05f + float(i % 7) * 0.01f), place, 3));
+        const Vector3 position = {float(i % 3) * 0.2f - 0.2f, 0.2f + float(i) * 0.08f, float(i % 5) * 0.1f - 0.2f};
+        balls.push_back(&Add(system.CreateSphere(0.05f + float(i % 7) * 0.01f), position, 3));
     }
     Add(system.CreateBox({20, 0.2f, 1}), {30, 0.2f, 0}, 1000);
     balls.push_back(&Add(system.CreateSphere(kRadius), {20, 0.4f + kRadius, 0}, 5));

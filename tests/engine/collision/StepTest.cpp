@@ -33,14 +33,14 @@ TEST_P(Steps, BodiesFallStackAndComeToRest) {
     EXPECT_FALSE(static_cast<ColObject &>(upper).isActive());
     EXPECT_NEAR(late.GetPosition().y, 1, 0.1) << "it got its mass in the scene";
 
-    // An impulse wakes them, and only moves what can move.
+    // An impulse wakes a resting box. It has no effect on the ground.
     scene->ApplyImpulse({0, 3.5f, 0}, {0.1f, 0.1f, 0.1f}, {0, 8, 3});
     scene->ApplyImpulse({}, {50, 0.1f, 50}, {});
     Run(30);
     EXPECT_THAT(upper.GetPosition(), IsNear({0.2f, 3 + 4 - 1.25f, 1.5f}, 0.15f));
 }
 
-TEST_P(Steps, ABodyMovesAsFarInEachFrameAndStopsWhereItIs) {
+TEST_P(Steps, BodiesMoveEvenlyWithAnyFrameLength) {
     scene->SetGravity({});
     IColObject &crate = AddBox({}, 1);
     scene->ApplyImpulse({}, {1, 1, 1}, {0, 0, 12});
@@ -70,8 +70,8 @@ TEST_P(Steps, ABodyMovesAsFarInEachFrameAndStopsWhereItIs) {
     }
 }
 
-TEST_P(Steps, AMovedSceneFallsAndRestsAsBefore) {
-    const Vector3 way = {100.5f, 8, -30};
+TEST_P(Steps, AMovedSceneKeepsRestingAndFallingBodies) {
+    const Vector3 offset = {100.5f, 8, -30};
     AddMesh(Floor(20));
     IColObject &crate = AddBox({0, 1.1f, 0}, 1);
     Run(300);
@@ -80,20 +80,20 @@ TEST_P(Steps, AMovedSceneFallsAndRestsAsBefore) {
     const Vector3 rest = crate.GetPosition(), place = falling.GetPosition(), speed = VelocityOf(falling);
     ASSERT_FALSE(static_cast<ColObject &>(crate).isActive());
 
-    scene->ApplyImpulse(place, {0.1f, 0.1f, 0.1f}, {0, 0, 3}); // waits for the next step
-    scene->MoveWithScene(way);
-    EXPECT_THAT(falling.GetPosition(), IsNear(place + way));
+    scene->ApplyImpulse(place, {0.1f, 0.1f, 0.1f}, {0, 0, 3}); // applied in the next step
+    scene->MoveWithScene(offset);
+    EXPECT_THAT(falling.GetPosition(), IsNear(place + offset));
     EXPECT_EQ(VelocityOf(falling), speed);
-    EXPECT_TRUE(CastDown(way.x, way.z).IsHit() && !CastDown(0, 0).IsHit());
+    EXPECT_TRUE(CastDown(offset.x, offset.z).IsHit() && !CastDown(0, 0).IsHit());
     Run(1);
     EXPECT_NEAR(VelocityOf(falling).z, 3, 0.01f);
     Run(300);
-    EXPECT_NEAR(falling.GetPosition().y, way.y + 1, 0.1f);
-    EXPECT_THAT(crate.GetPosition(), IsNear(rest + way));
+    EXPECT_NEAR(falling.GetPosition().y, offset.y + 1, 0.1f);
+    EXPECT_THAT(crate.GetPosition(), IsNear(rest + offset));
     EXPECT_FALSE(static_cast<ColObject &>(crate).isActive());
 }
 
-TEST_P(Steps, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
+TEST_P(Steps, ChangesOfTheSurroundingsWakeABody) {
     struct Stage {
         ISceneCol &scene;
         IColObject &ground, &crate;
@@ -101,7 +101,7 @@ TEST_P(Steps, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
     const struct {
         const char *what;
         void (*change)(Stage);
-        Vector3 way; // on which the crate is a second later
+        Vector3 direction; // in which the crate has moved after a second
     } cases[] = {
         {"it is put elsewhere",
          [](Stage s) {
@@ -133,7 +133,7 @@ TEST_P(Steps, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
          },
          {0, 1, 0}},
     };
-    for (const auto &[what, change, way] : cases) {
+    for (const auto &[what, change, direction] : cases) {
         scene->SetGravity({0, -10, 0});
         IColObject &ground = Add(system.CreateBox({4, 0.5f, 4}), {0, -0.5f, 0}), &crate = AddBox({0, 1.1f, 0}, 1);
         Run(200);
@@ -141,12 +141,12 @@ TEST_P(Steps, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
         ASSERT_FALSE(static_cast<ColObject &>(crate).isActive()) << what;
         change({*scene, ground, crate});
         Run(60);
-        EXPECT_GT((crate.GetPosition() - before).Dot(way.Normalized()), 0.7f) << what;
+        EXPECT_GT((crate.GetPosition() - before).Dot(direction.Normalized()), 0.7f) << what;
         scene->RemoveAllColObjects();
     }
 }
 
-TEST_P(Steps, ABodyAtRestGivesWayToWhatIsPutIntoIt) {
+TEST_P(Steps, ARestingBodyYieldsToATeleportedOne) {
     AddMesh(Floor(20));
     IColObject &crate = AddBox({0, 1, 0}, 1), &other = AddBox({9, 1, 0}, 1);
     Run(200);
@@ -155,12 +155,12 @@ TEST_P(Steps, ABodyAtRestGivesWayToWhatIsPutIntoIt) {
     for (int i = 0; i < 40; ++i) hand.SetPosition({-1.9f + 0.05f * float(i), 1, 0}), Run(1);
     EXPECT_GT(crate.GetPosition().x, 1.5f);
     EXPECT_FALSE(static_cast<ColObject &>(other).isActive()) << "it is far away";
-    // Who is put where he stands already disturbs nobody.
+    // Setting the same position again must not wake other bodies.
     for (int i = 0; i < 300; ++i) hand.SetPosition(hand.GetPosition()), Run(1);
     EXPECT_FALSE(static_cast<ColObject &>(crate).isActive());
 }
 
-TEST_P(Steps, AKinematicBodyThatHasRestedStillPushes) {
+TEST_P(Steps, ARestedKinematicBodyStillPushes) {
     AddMesh(Floor(20));
     IColObject &box = AddBox({3, 1, 0}, 1), &pusher = AddBox({0, 1.1f, 0});
     pusher.SetFlags(ColFlag::kKinematic);
@@ -173,7 +173,7 @@ TEST_P(Steps, AKinematicBodyThatHasRestedStillPushes) {
     EXPECT_GT(box.GetPosition().x, 4.9f);
 }
 
-TEST_P(Steps, ARaftCarriesWhatLiesOnItInFramesOfAnyLength) {
+TEST_P(Steps, ARaftCarriesItsLoadWithAnyFrameLength) {
     scene->SetGravity({0, -10, 0});
     IColObject &raft = Add(system.CreateBox({50, 1, 50}), {0, -1, 0}), &crate = AddBox({0, 1, 0}, 1);
     raft.SetFlags(ColFlag::kKinematic);
@@ -188,7 +188,7 @@ TEST_P(Steps, ARaftCarriesWhatLiesOnItInFramesOfAnyLength) {
     }
 }
 
-TEST_P(Steps, AThinWallStopsWhatIsFast) {
+TEST_P(Steps, ThinWallsStopFastBodies) {
     scene->SetGravity({});
     const struct {
         const char *what;
@@ -212,7 +212,7 @@ TEST_P(Steps, AThinWallStopsWhatIsFast) {
             }
 }
 
-TEST_P(Steps, NothingIsShownBehindTheWallThatStopsIt) {
+TEST_P(Steps, BodiesNeverAppearBehindTheWallThatStopsThem) {
     scene->SetGravity({});
     Add(system.CreateBox({0.05f, 2, 2}), {5.3f, 0, 0});
     IColObject &ball = Add(system.CreateSphere(0.1f), {}, 1);
@@ -226,7 +226,7 @@ TEST_P(Steps, NothingIsShownBehindTheWallThatStopsIt) {
     EXPECT_LT(farthest, 5.25f);
 }
 
-TEST_P(Steps, WhatFliesBehindAnotherKeepsItsDistance) {
+TEST_P(Steps, BodiesWithTheSameSpeedKeepTheirDistance) {
     scene->SetGravity({});
     const auto throwOne = [&](float x) -> IColObject & {
         IColObject &ball = Add(system.CreateSphere(0.1f), {x, 0, 0}, 1);
@@ -241,7 +241,7 @@ TEST_P(Steps, WhatFliesBehindAnotherKeepsItsDistance) {
     EXPECT_NEAR(second.GetPosition().x, 40, 0.1f);
 }
 
-TEST_P(Steps, ABodyThatIsPutBackStands) {
+TEST_P(Steps, ATeleportedBodyLosesItsSpeed) {
     scene->SetGravity({});
     IColObject &crate = AddBox({}, 1);
     const Held<IColObject> held = common::Hold(&crate);
@@ -257,7 +257,7 @@ TEST_P(Steps, ABodyThatIsPutBackStands) {
     EXPECT_EQ(crate.GetPosition(), (Vector3{0, 5, 0}));
 }
 
-TEST_P(Steps, MasksSetInTheSceneDecideWhoCollides) {
+TEST_P(Steps, MasksDecideWhichBodiesCollide) {
     AddBox({});
     AddBox({5, 0, 0});
     IColObject &held = AddBox({0, 3, 0}, 1), &ghost = AddBox({5, 3, 0}, 1);
@@ -269,7 +269,7 @@ TEST_P(Steps, MasksSetInTheSceneDecideWhoCollides) {
     EXPECT_LT(ghost.GetPosition().y, -5);
 }
 
-TEST_P(Steps, AnExplosionPushesAllInReachAlikeAndNeverDown) {
+TEST_P(Steps, ExplosionsPushEquallyAndNeverDown) {
     scene->SetGravity({});
     const std::pair<Vector3, Vector3> cases[] = {
         {{0, 3, 0}, {0, 5, 0}}, {{-9, 0, 0}, {-5, 0, 0}}, {{0, -6, 8}, {0, 0, 5}}, {{3, 0, -4}, {3, 0, -4}},
@@ -284,7 +284,7 @@ TEST_P(Steps, AnExplosionPushesAllInReachAlikeAndNeverDown) {
     for (size_t i = 0; i < boxes.size(); ++i) EXPECT_THAT(VelocityOf(*boxes[i]), IsNear(cases[i].second)) << i;
 }
 
-TEST_P(Steps, ADyingSceneStillRunsItsCommands) {
+TEST_P(Steps, ADeletedSceneStillRunsItsCommands) {
     const Held<IColObject> box = common::Hold(&AddBox({}, 1));
     scene->ApplyImpulse({}, {1, 1, 1}, {1, 2, 3});
     scene.reset();
@@ -293,7 +293,7 @@ TEST_P(Steps, ADyingSceneStillRunsItsCommands) {
 
 using PhysicsThreadTest = CollisionTest;
 
-TEST_F(PhysicsThreadTest, ASceneThatWaitsForUpdatesRestsWithoutThem) {
+TEST_F(PhysicsThreadTest, AScenePausesWithoutUpdates) {
     IColObject &box = AddBox({}, 1);
     scene->WaitForUpdates();
     system.StartPhysicsThread();
@@ -309,19 +309,19 @@ TEST_F(PhysicsThreadTest, ASceneThatWaitsForUpdatesRestsWithoutThem) {
     EXPECT_EQ(box.GetPosition().y, fallen);
 }
 
-TEST_F(PhysicsThreadTest, ShortFramesAreGathered) {
+TEST_F(PhysicsThreadTest, AccumulatesShortFrames) {
     IColObject &box = AddBox({}, 1);
     system.StartPhysicsThread();
     system.StartSimulation(0.01f);
     system.WaitSimulation();
     EXPECT_EQ(box.GetPosition().y, 0);
     system.StartSimulation(0.01f);
-    EXPECT_LT(box.GetPosition().y, 0); // it waits by itself
+    EXPECT_LT(box.GetPosition().y, 0); // this call waits for the end of the step
     system.Prerelease();
     EXPECT_FALSE(system.IsPhysicsThreadEnabled());
 }
 
-TEST_F(PhysicsThreadTest, InsideTheStepTheSceneRefusesButQueuesPushes) {
+TEST_F(PhysicsThreadTest, DuringAStepTheSceneQueuesImpulses) {
     struct Pause : btActionInterface {
         void updateAction(btCollisionWorld *, btScalar) override { reached.Set(), goOn.Wait(); }
         void debugDraw(btIDebugDraw *) override {}
@@ -345,7 +345,7 @@ TEST_F(PhysicsThreadTest, InsideTheStepTheSceneRefusesButQueuesPushes) {
     system.StartSimulation(0.02f);
     system.WaitSimulation();
     EXPECT_EQ(VelocityOf(box).x, 3);
-    system.StartSimulation(0.02f); // and the scene ends while it runs
+    system.StartSimulation(0.02f); // the scene is deleted during this step
 }
 
 } // namespace

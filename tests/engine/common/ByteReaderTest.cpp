@@ -6,7 +6,7 @@
 namespace kivo::common {
 namespace {
 
-TEST(ByteReader, ReadsBackWhatAWriterWroteInEitherOrder) {
+TEST(ByteReader, ReadsWhatAWriterWroteInBothByteOrders) {
     for (ByteOrder order : {ByteOrder::Little, ByteOrder::Big}) {
         ByteWriter writer(order);
         writer.Write<uint8_t>(0xFE);
@@ -28,7 +28,7 @@ TEST(ByteReader, ReadsBackWhatAWriterWroteInEitherOrder) {
     }
 }
 
-TEST(ByteReader, FailsForGoodOnceSomethingDoesNotFit) {
+TEST(ByteReader, StaysFailedAfterAReadBeyondTheEnd) {
     const uint8_t data[] = {1, 2, 3, 4, 5};
     ByteReader reader(data);
     EXPECT_EQ(reader.Read<uint64_t>(), 0u);

@@ -5,7 +5,7 @@
 
 using namespace kivo::common;
 
-TEST(ByteText, Base64GoesThereAndBack) {
+TEST(ByteText, EncodesAndDecodesBase64) {
     for (auto [bytes, text] :
          {std::pair("", ""), {"f", "Zg=="}, {"fo", "Zm8="}, {"foobar", "Zm9vYmFy"}, {"\xFB\xFF", "+/8="}}) {
         EXPECT_EQ(EncodeBase64(bytes), text);
@@ -16,12 +16,12 @@ TEST(ByteText, Base64GoesThereAndBack) {
         EXPECT_EQ(DecodeBase64(text), bytes) << text;
 }
 
-TEST(ByteText, HexSkipsWhatIsNoDigit) {
+TEST(ByteText, DecodeHexSkipsOtherCharacters) {
     EXPECT_EQ(EncodeHex("\x0F\xA0", LetterCase::Upper), "0FA0");
     EXPECT_EQ(DecodeHex("0f g:A0 7"), "\x0F\xA0");
 }
 
-TEST(ByteText, DigestAndCipherGiveThePublishedValues) {
+TEST(ByteText, DigestAndCipherMatchPublishedValues) {
     EXPECT_EQ(Md5Hex("abc"), "900150983cd24fb0d6963f7d28e17f72");
     EXPECT_EQ(Md5Hex("", LetterCase::Upper), "D41D8CD98F00B204E9800998ECF8427E");
 

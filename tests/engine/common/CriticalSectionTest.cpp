@@ -32,7 +32,7 @@ using testing::HasSubstr;
 using testing::SizeIs;
 using namespace std::chrono_literals;
 
-TEST(CallStackTest, NamesTheFunctionsFromTheCallerOutwards) {
+TEST(CallStackTest, NamesFunctionsFromTheInnermostOutwards) {
     for (size_t skip : {0, 1}) {
         CallStack stack;
         OuterStep(stack, skip);
@@ -47,7 +47,7 @@ TEST(CallStackTest, NamesTheFunctionsFromTheCallerOutwards) {
     EXPECT_THAT(here.GetFrames()[0].symbol, HasSubstr("TestBody"));
 }
 
-TEST(CallStackTest, EndsWhereAThreadBegins) {
+TEST(CallStackTest, EndsAtTheStartOfTheThread) {
     CallStack stack;
     std::thread([&] { EXPECT_LT(stack.Capture(100, 0), CallStack::kMaxAddresses); }).join();
     stack.ResolveIfNeeded();
@@ -91,7 +91,7 @@ struct CriticalSectionTest : testing::Test {
     }
 };
 
-TEST_F(CriticalSectionTest, ReportsWhereTheGameThreadHeldUpAnother) {
+TEST_F(CriticalSectionTest, ReportsWhereTheGameThreadBlockedAnother) {
     // On a busy machine, the other thread may only ask for the lock when it is free again.
     EXPECT_TRUE(tests::Eventually([&] {
         GameThreadStep(section);
@@ -103,21 +103,21 @@ TEST_F(CriticalSectionTest, ReportsWhereTheGameThreadHeldUpAnother) {
     EXPECT_THAT(report.firstFrame, HasSubstr("GameThreadStep"));
 }
 
-TEST_F(CriticalSectionTest, KeepsSilentAboutShortWaits) {
+TEST_F(CriticalSectionTest, DoesNotReportShortWaits) {
     settings.blockingThresholdMs = 10000;
     GameThreadStep(section);
     MakeOtherThreadWait(1ms);
     EXPECT_EQ(report.count, 0);
 }
 
-TEST_F(CriticalSectionTest, KeepsSilentAboutLocksThatTheGameThreadNeverTook) {
+TEST_F(CriticalSectionTest, DoesNotReportLocksOfOtherThreads) {
     settings.gameThreadId = 0;
     section.Lock();
     MakeOtherThreadWait(60ms);
     EXPECT_EQ(report.count, 0);
 }
 
-TEST_F(CriticalSectionTest, LetsItsHolderInAgainWithAndWithoutAMonitor) {
+TEST_F(CriticalSectionTest, IsRecursiveWithAndWithoutAMonitor) {
     for (CommonSettings *record : {&settings, static_cast<CommonSettings *>(nullptr)}) {
         g_interfaces.commonSettings = record;
         section.Lock();

@@ -19,14 +19,14 @@ struct HalfBuilt {
     [[gnu::noipa]] void CallStep() { Step(); }
     virtual void Step() = 0;
 };
-struct Whole : HalfBuilt {
+struct FullyBuilt : HalfBuilt {
     void Step() override {}
 };
 
 namespace {
 
 // Prints the text that it receives, and ends the process.
-struct LastWords : IExceptDumper {
+struct PrintingDumper : IExceptDumper {
     void HandleException(const CrashRecord &record, const char *text) override {
         std::fprintf(stderr, "crash %d%s%s\n", int(record.kind), record.exceptionPointers ? " with pointers" : "",
                      text ? text : "");
@@ -43,20 +43,20 @@ struct LastWords : IExceptDumper {
 }
 
 void CrashWithHandlers(void (*crash)()) {
-    LastWords dumper;
+    PrintingDumper dumper;
     ExceptHandlers::Instance().SetDumper(&dumper);
     ExceptHandlers::Instance().InstallThreadHandlers();
     crash();
 }
 
-TEST(ExceptHandlersDeathTest, EveryFailureReachesTheCrashService) {
+TEST(ExceptHandlersDeathTest, ReportsEveryKindOfFailure) {
     struct {
         const char *name;
         const char *report;
         void (*crash)();
     } cases[] = {
         {"uncaught", "crash 1\n", [] { std::thread([] { throw std::runtime_error("x"); }).join(); }},
-        {"pure call", "crash 3\n", [] { Whole(); }},
+        {"pure call", "crash 3\n", [] { FullyBuilt(); }},
         {"out of memory", "crash 4\n", [] { std::get_new_handler()(); }},
         {"abort", "crash 7\n", [] { std::abort(); }},
         {"floating point", "crash 8 with pointers\n", [] { std::raise(SIGFPE); }},
@@ -70,11 +70,11 @@ TEST(ExceptHandlersDeathTest, EveryFailureReachesTheCrashService) {
     }
 }
 
-TEST(ExceptHandlersDeathTest, AfterRemovalTheEarlierHandlersAreBack) {
+TEST(ExceptHandlersDeathTest, RemovalRestoresTheEarlierHandlers) {
     auto run = [] {
         std::signal(SIGILL, [](int) { std::_Exit(1); });
         std::signal(SIGABRT, [](int) { std::_Exit(2); });
-        LastWords dumper;
+        PrintingDumper dumper;
         ExceptHandlers &handlers = ExceptHandlers::Instance();
         // Every module binds the service again.
         for (int module = 0; module < 3; ++module) handlers.SetDumper(&dumper);
@@ -89,7 +89,7 @@ TEST(ExceptHandlersDeathTest, AfterRemovalTheEarlierHandlersAreBack) {
     EXPECT_EXIT((run(), std::raise(SIGABRT)), testing::ExitedWithCode(2), "");
 }
 
-TEST(ExceptHandlersTest, WithoutAServiceNothingIsInstalled) {
+TEST(ExceptHandlersTest, InstallsNothingWithoutADumper) {
     ExceptHandlers &handlers = ExceptHandlers::Instance();
     handlers.SetDumper(nullptr);
     EXPECT_EQ(handlers.InstallThreadHandlers(), ExceptHandlers::Result::NoDumper);
@@ -97,8 +97,8 @@ TEST(ExceptHandlersTest, WithoutAServiceNothingIsInstalled) {
     EXPECT_EQ(std::get_new_handler(), nullptr);
 }
 
-TEST(ExceptHandlersTest, AnInitErrorIsLoggedWholeAndReportedCut) {
-    struct Listener : LastWords {
+TEST(ExceptHandlersTest, LogsInitErrorsInFullAndReportsThemTruncated) {
+    struct Listener : PrintingDumper {
         std::string text;
         CrashKind kind = CrashKind::Unhandled;
         void HandleException(const CrashRecord &record, const char *message) override {
@@ -123,7 +123,7 @@ TEST(ExceptHandlersTest, AnInitErrorIsLoggedWholeAndReportedCut) {
     handlers.SetDumper(nullptr);
 }
 
-TEST(Align16Test, ObjectsOnTheHeapBeginAtSixteenBytes) {
+TEST(Align16Test, AlignsObjectsToSixteenBytes) {
     struct Matrix : Align16 {
         float values[5];
     };

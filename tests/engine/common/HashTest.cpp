@@ -5,7 +5,7 @@
 namespace kivo::common {
 namespace {
 
-TEST(Hash, GivesTheValuesThatPackageIndicesStore) {
+TEST(Hash, MatchesTheValuesInPackageIndexes) {
     EXPECT_EQ(HashString(nullptr), 0u);
     EXPECT_EQ(HashString(""), 0x514FF88Fu);
     EXPECT_EQ(HashString("abc"), 0x10E668B5u);
@@ -13,7 +13,7 @@ TEST(Hash, GivesTheValuesThatPackageIndicesStore) {
     EXPECT_EQ(HashBytes("abcd", 3), 0x10E668B5u) << "no byte beyond the length counts";
 }
 
-TEST(Hash, TakesEveryByteIntoAccount) {
+TEST(Hash, DependsOnEveryByte) {
     EXPECT_NE(HashString("A"), HashString("a"));
     EXPECT_NE(HashString("abcd"), HashString("abcde"));
     // The last word is padded with zeros. So adding a zero only changes the hash if the text ends at a word boundary.

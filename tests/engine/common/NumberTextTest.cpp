@@ -9,7 +9,7 @@
 namespace kivo::common {
 namespace {
 
-TEST(NumberText, ReadsANumberAsFarAsItGoes) {
+TEST(NumberText, ReadsANumberAtTheStartOfAText) {
     struct {
         const char *text;
         bool isRead, isWhole;
@@ -55,7 +55,7 @@ TEST(NumberText, ReadsANumberAsFarAsItGoes) {
     }
 }
 
-TEST(NumberText, ReadsWholeTextsAndClampedNumbers) {
+TEST(NumberText, ParsesWholeTextsAndClampsNumbers) {
     struct {
         const char *text;
         std::optional<int32_t> whole;
@@ -76,7 +76,7 @@ TEST(NumberText, ReadsWholeTextsAndClampedNumbers) {
     EXPECT_EQ(ParseNumber<float>("-1.5e2"), -150);
 }
 
-TEST(NumberText, ReadsIdentifiersAsFarAsTheyGo) {
+TEST(NumberText, ReadsIdentifiersUpToTheFirstError) {
     using Words = std::array<uint32_t, 4>;
     const std::tuple<const char *, size_t, Words> cases[] = {
         {"01234567-89abCDEF-0-FFFFFFFF", 4, {0x1234567, 0x89ABCDEF, 0, ~0u}},

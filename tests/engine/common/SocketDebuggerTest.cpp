@@ -18,12 +18,12 @@ std::string Bytes(std::initializer_list<char> bytes) { return bytes; }
 
 } // namespace
 
-TEST(SocketDebugger, FramesMessagesBothWays) {
+TEST(SocketDebugger, SendsAndReceivesMessages) {
     const uint16_t port = tests::FindFreePort();
     SocketDebugger link;
     EXPECT_FALSE(link.Stop());
     EXPECT_EQ(link.Poll(), -1);
-    ToolThread first(port, [](Tool &tool) { // comes while Start still waits for a tool
+    ToolThread first(port, [](Tool &tool) { // connects while Start still waits for a tool
         tool.Send(Bytes({5, 0, 'h', 'e'}));
         EXPECT_EQ(tool.Receive(4), Bytes({2, 0, 'o', 'k'}));
         tool.Send("llo" + Bytes({0, 0, 1}));
@@ -44,22 +44,22 @@ TEST(SocketDebugger, FramesMessagesBothWays) {
     EXPECT_TRUE(link.WaitMessage(message));
     EXPECT_EQ(message, "");
     first.Join();
-    EXPECT_FALSE(link.WaitMessage(message)); // half a length, then the end
+    EXPECT_FALSE(link.WaitMessage(message)); // the last message is incomplete
 
-    // The next tool finds nothing of the last one's.
+    // The next tool gets nothing that was meant for the previous one.
     link.WriteMessage("to nobody");
     Tool second(port);
     ASSERT_TRUE(Eventually([&] { return link.Poll() == 1; }));
     EXPECT_EQ(link.incoming.Size() + link.outgoing.Size(), 0u);
     const std::string large(60000, 'x');
-    for (int i = 0; i < 50; ++i) link.WriteMessage(large); // more than the system takes at once
+    for (int i = 0; i < 50; ++i) link.WriteMessage(large); // more than the system's send buffer can hold
     std::thread reader([&] { EXPECT_EQ(second.Receive(50 * 60002).size(), 50u * 60002); });
     EXPECT_TRUE(Eventually([&] { return link.Poll() == 1 && link.outgoing.Size() == 0; }));
     reader.join();
     EXPECT_TRUE(link.Stop());
 }
 
-TEST(SocketDebugger, AToolThatLeavesIsNoErrorAndASilentOneHoldsUpNoEnd) {
+TEST(SocketDebugger, AClosedToolIsNoErrorAndASilentOneDoesNotBlock) {
     const tests::CapturedLog log;
     const uint16_t port = tests::FindFreePort();
     SocketDebugger link;
@@ -75,6 +75,6 @@ TEST(SocketDebugger, AToolThatLeavesIsNoErrorAndASilentOneHoldsUpNoEnd) {
     EXPECT_EQ(platform::TakeMessage()->id, platform::message::Quit);
 
     tool.reset();
-    EXPECT_TRUE(Eventually([&] { return link.Poll() == 0; })); // though nobody has anything to say
+    EXPECT_TRUE(Eventually([&] { return link.Poll() == 0; })); // even if the engine sends nothing
     EXPECT_FALSE(log.Has("[ERROR]"));
 }

@@ -5,7 +5,7 @@
 
 using namespace kivo::common;
 
-TEST(TraceLog, HasAllLinesThatCountInItsFileWhenItIsClosed) {
+TEST(TraceLog, WritesLinesAboveTheThresholdToTheFile) {
     kivo::tests::TempFolder folder;
     folder.Write("trace", "old\n");
     Trace("before it is open");

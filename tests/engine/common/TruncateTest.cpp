@@ -7,7 +7,7 @@
 namespace kivo::common {
 namespace {
 
-TEST(Truncate, TakesAnyNumber) {
+TEST(Truncate, AcceptsAnyNumber) {
     const struct {
         double value;
         int32_t within, withinTen;

@@ -12,7 +12,7 @@ namespace {
 
 bool Save(const std::string &path, const std::string &text) { return WriteWholeFile(path, text.data(), text.size()); }
 
-TEST(WholeFile, AFailedSaveLeavesTheOldFile) {
+TEST(WholeFile, KeepsTheOldFileIfSavingFails) {
     const tests::TempFolder temp;
     const std::string folder = temp.Path(), path = folder + "/a.xml";
     std::string bytes;

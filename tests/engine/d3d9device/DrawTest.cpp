@@ -19,11 +19,11 @@ protected:
     }
 };
 
-TEST_F(D3D9Draw, PixelCentresLieOnWholeNumbersAndDepthRunsFromZero) {
+TEST_F(D3D9Draw, PixelCentersAreIntegersAndDepthStartsAtZero) {
     const auto effect = gpu.Compile({"float4 main(float4 p : POSITION) : POSITION { return p; }",
                                      "float4 main(float2 at : VPOS) : COLOR { return float4(at / 255, 1, 1); }"});
     const Picture picture = gpu.Show([&] {
-        // From 2.9 to 4.1 across and from 0.9 to 1.1 down.
+        // From pixel 2.9 to 4.1 horizontally, and from 0.9 to 1.1 vertically.
         Draw(*effect, {2.9f / 8 - 1, 1 - 0.9f / 4, 4.1f / 8 - 1, 1 - 1.1f / 4, 0.01f});
         Draw(*effect, {.depth = -0.01f});
     });
@@ -32,7 +32,7 @@ TEST_F(D3D9Draw, PixelCentresLieOnWholeNumbersAndDepthRunsFromZero) {
     EXPECT_EQ(picture.Count(0), kWidth * kHeight - 2);
 }
 
-TEST_F(D3D9Draw, ClearStopsAtViewportAndScissorButAtNoMask) {
+TEST_F(D3D9Draw, ClearObeysViewportAndScissorButNoColorMask) {
     EXPECT_EQ(Show([&] {
                   gpu->ApplyRenderState(fx::RS_ColorWriteMask, 0);
                   Draw(Quad{});
@@ -45,7 +45,7 @@ TEST_F(D3D9Draw, ClearStopsAtViewportAndScissorButAtNoMask) {
               ".rrb .bbb");
 }
 
-TEST_F(D3D9Draw, AnEqualViewportIsSentAgainAfterAChangeOfTarget) {
+TEST_F(D3D9Draw, ResendsTheViewportAfterATargetChange) {
     const Resource texture = MakeTargetTexture();
     Show([&] {
         for (const auto &target : {std::shared_ptr<rm::KVRenderTarget>(), TargetOf(texture)}) {
@@ -57,7 +57,7 @@ TEST_F(D3D9Draw, AnEqualViewportIsSentAgainAfterAChangeOfTarget) {
     EXPECT_EQ(ShowTexture(texture), "gg.. ....");
 }
 
-TEST_F(D3D9Draw, NoViewportIsTheWholeOfALargerTarget) {
+TEST_F(D3D9Draw, DefaultViewportCoversTheTarget) {
     const Resource texture = MakeTargetTexture(image::PF_A8R8G8B8, 64, 64);
     const auto target = TargetOf(texture);
     Show([&] {
@@ -72,7 +72,7 @@ TEST_F(D3D9Draw, NoViewportIsTheWholeOfALargerTarget) {
     EXPECT_EQ(Picture(*read->GetData()).Letters(2, 2), "r. .b");
 }
 
-TEST_F(D3D9Draw, IndicesOfBothSizesWithABaseVertexAndAWrongHint) {
+TEST_F(D3D9Draw, DrawsWithIndicesOfBothSizes) {
     const auto draw = MakeDraw<DrawIndiceParam>({.color = kRed});
     draw->primitiveType = PrimitiveType::TriangleList;
     draw->primitiveCount = draw->vertexCount = draw->startIndex = 1;
@@ -84,10 +84,10 @@ TEST_F(D3D9Draw, IndicesOfBothSizesWithABaseVertexAndAWrongHint) {
     EXPECT_EQ(show(), "...r .rrr");
     draw->startIndex = 2;
     EXPECT_EQ(show(), ".... ....");
-    EXPECT_EQ(TakeComplaints(), "[ERROR] [D3D9Device::DrawIndice] Failed to DrawIndexedPrimitive.\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] [D3D9Device::DrawIndice] Failed to DrawIndexedPrimitive.\n");
 }
 
-TEST_F(D3D9Draw, ACloneTakesOverTheStreamsAndLeavesTheNextDrawItsOwnIndices) {
+TEST_F(D3D9Draw, ClonedDrawsReuseTheStreams) {
     const auto draw = MakeDraw<DrawIndiceParam>({.color = kRed}), clone = std::make_shared<DrawIndiceParam>();
     draw->primitiveCount = clone->primitiveCount = 1;
     draw->indexBuffer = MakeIndices({0, 1, 2});
@@ -96,7 +96,7 @@ TEST_F(D3D9Draw, ACloneTakesOverTheStreamsAndLeavesTheNextDrawItsOwnIndices) {
     EXPECT_EQ(Show([&] { gpu->Draw(draw); }), "rrr. r...");
 }
 
-TEST_F(D3D9Draw, InstancesLeaveNoFrequencyBehindHoweverTheyEnd) {
+TEST_F(D3D9Draw, InstancingDoesNotAffectLaterDraws) {
     VertexElements elements = GetPosColorTexStreamAssignment()->GetElements();
     elements.Add({Semantic::Normal, ComponentType::Float, 2, false, false});
     StreamAssignment layout(elements);
@@ -122,13 +122,13 @@ TEST_F(D3D9Draw, InstancesLeaveNoFrequencyBehindHoweverTheyEnd) {
         const Picture picture = gpu.Show([&] { gpu.Use(*effect), gpu->Draw(many); });
         EXPECT_EQ(picture.Letters(4, 2), count == 3 ? "?.?. ...?" : ".... ....");
         const Picture after = gpu.Show([&] { gpu->Draw(single); });
-        EXPECT_EQ(after.Count(Rgb(0x400000, 1)), 16u); // once, and with no place
+        EXPECT_EQ(after.Count(Rgb(0x400000, 1)), 16u); // drawn once, without the offset of an instance
     }
-    EXPECT_EQ(TakeComplaints(), "[WARNING] Model (null) with material null doesn't have vertex usage 2\n"
-                                "[ERROR] [D3D9Device::DrawIndiceInstance]Failed to set indexed data.\n");
+    EXPECT_EQ(TakeWarnings(), "[WARNING] Model (null) with material null doesn't have vertex usage 2\n"
+                              "[ERROR] [D3D9Device::DrawIndiceInstance]Failed to set indexed data.\n");
 }
 
-TEST_F(D3D9Draw, ADrawThatLacksSomethingIsLeftOut) {
+TEST_F(D3D9Draw, SkipsIncompleteDraws) {
     const auto noFormat = MakeDraw({}), noStreams = MakeDraw({});
     noFormat->format.reset();
     noStreams->slots->ClearBuffers();
@@ -138,12 +138,12 @@ TEST_F(D3D9Draw, ADrawThatLacksSomethingIsLeftOut) {
                   gpu->Draw(MakeDraw({})); // without shaders
               }),
               ".... ....");
-    EXPECT_EQ(TakeComplaints(), "[ERROR] [D3D9Device::DrawVertice] Failed to set up d3d declaration.\n"
-                                "[ERROR] [D3D9Device::DrawVertice] Failed to set up d3d streams.\n"
-                                "[ERROR] [D3D9Device::DrawVertice] Failed to DrawPrimitive.\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] [D3D9Device::DrawVertice] Failed to set up d3d declaration.\n"
+                              "[ERROR] [D3D9Device::DrawVertice] Failed to set up d3d streams.\n"
+                              "[ERROR] [D3D9Device::DrawVertice] Failed to DrawPrimitive.\n");
 }
 
-TEST_F(D3D9Draw, EveryTypeOfVertexElementArrives) {
+TEST_F(D3D9Draw, SupportsAllVertexElementTypes) {
     using enum ComponentType;
     const struct {
         VertexElement element;
@@ -189,10 +189,10 @@ TEST_F(D3D9Draw, EveryTypeOfVertexElementArrives) {
     EXPECT_FALSE(gpu->CreateVertexFormat(StreamAssignment(elements)));
     elements.Add({Semantic::Position, UShort, 2, false, false});
     EXPECT_FALSE(gpu->CreateVertexFormat(StreamAssignment(elements)));
-    EXPECT_EQ(TakeComplaints(), "[ERROR] [D3D9VertexFormat::Initialize] Failed to initialize D3D9VertexFormat.\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] [D3D9VertexFormat::Initialize] Failed to initialize D3D9VertexFormat.\n");
 }
 
-TEST_F(D3D9Draw, SeveralTargetsAtOnceAndThenOnlyTheWindow) {
+TEST_F(D3D9Draw, DrawsToSeveralTargetsAtOnce) {
     const Resource first = MakeTargetTexture(), second = MakeTargetTexture(), copy = MakeTargetTexture();
     const auto effect = gpu.Compile({kVertexShader, "float4 main(float4 c : COLOR0, out float4 other : COLOR1) : COLOR0"
                                                     "{ other = c.bgra; return c; }"});
@@ -210,7 +210,7 @@ TEST_F(D3D9Draw, SeveralTargetsAtOnceAndThenOnlyTheWindow) {
     EXPECT_EQ(ShowTexture(copy), "bbbb ....");
 }
 
-TEST_F(D3D9Draw, DepthsAreDrawnAloneOrCopiedAndThenSampled) {
+TEST_F(D3D9Draw, DrawsCopiesAndSamplesDepth) {
     const Resource drawn = MakeTargetTexture(image::PF_D24X8), copied = MakeTargetTexture(image::PF_D24S8);
     Show([&] {
         Draw({.right = 0, .depth = 0.25f});
@@ -224,7 +224,7 @@ TEST_F(D3D9Draw, DepthsAreDrawnAloneOrCopiedAndThenSampled) {
     EXPECT_EQ(ShowTexture(copied, isQuarter), "ww.. ww..");
 }
 
-TEST_F(D3D9Draw, CopiesJoinSamplesAndFillTheirDestination) {
+TEST_F(D3D9Draw, CopiesResolveSamplesAndScale) {
     for (const uint32_t samples : {1, 4}) {
         SCOPED_TRACE(samples);
         auto makeSurface = [&](uint32_t side) {
@@ -258,9 +258,9 @@ TEST_F(D3D9Draw, CopiesJoinSamplesAndFillTheirDestination) {
                   "rr.. ..bb");
     }
     EXPECT_FALSE(gpu->CopyTargetToTexture({.source = TargetCopy::Color1}, MakeTargetTexture()));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Unsupport target type 1 for default rt."));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Unsupport target type 1 for default rt."));
     EXPECT_FALSE(gpu->CopyTargetToTexture({.rect = {0, 0, 17, 8}}, MakeTargetTexture()));
-    EXPECT_THAT(TakeComplaints(), testing::ContainsRegex("Dx9 Error 0x88760001 in .*CopySurface.* at line [0-9]+ in "));
+    EXPECT_THAT(TakeWarnings(), testing::ContainsRegex("Dx9 Error 0x88760001 in .*CopySurface.* at line [0-9]+ in "));
 }
 
 } // namespace

@@ -18,7 +18,7 @@ namespace {
 using platform::d3d9::GetTranslationCount;
 using testing::HasSubstr;
 
-// Of the driver, by the names that it has given.
+// Counts the objects of the driver for which `function` returns true. Tests the names from 1 to 999.
 size_t CountObjects(const char *function) {
     const auto isOne = reinterpret_cast<uint8_t (*)(unsigned)>(platform::GLContext::GetFunction(function));
     return size_t(std::ranges::count_if(std::views::iota(1u, 1000u), isOne));
@@ -47,7 +47,7 @@ protected:
     }
 };
 
-TEST_F(D3D9Pipelines, ParametersReachConstantsOfEveryShapeInBothStages) {
+TEST_F(D3D9Pipelines, SetsConstantsOfEveryShapeInBothStages) {
     const struct {
         const char *params, *globals, *expression; // of three numbers
         uint32_t expected;
@@ -62,7 +62,8 @@ TEST_F(D3D9Pipelines, ParametersReachConstantsOfEveryShapeInBothStages) {
         {"matrix4 m;", "float4x4 m;", "mul(float3(0, 0, 1), (float3x3)m)", 0x090a0b},
         {"matrix4 m; float a;", "float4x3 m; float a;", "m[3].xz, a", 0x0d0f11},
         {"matrix4 m; float a;", "float3x4 m; float a;", "m[2].xw, a", 0x090c11},
-        {"float a; matrix4 m;", "float2x2 m; float a;", "m[1], a", 0x060701}, // the rows left over spare the next
+        // The unused rows of the parameter do not overwrite `a`.
+        {"float a; matrix4 m;", "float2x2 m; float a;", "m[1], a", 0x060701},
         {"matrix3 m[2];", "float3x3 m[2];", "m[1][2]", 0x101112},
         {"int i; int3 v;", "int i; int3 v;", "i, v.yz", 0x010304},
         {"int i; float f;", "float i; int f;", "i, f, 0", 0x010200},
@@ -87,7 +88,7 @@ TEST_F(D3D9Pipelines, ParametersReachConstantsOfEveryShapeInBothStages) {
     }
 }
 
-TEST(D3D9Parameters, BecomeWhatTheShaderDeclaresAsOnOpenGL) {
+TEST(D3D9Parameters, ConvertLikeOnOpenGL) {
     const struct {
         const char *param, *global, *expression; // of three numbers
         uint32_t expected;
@@ -109,12 +110,12 @@ TEST(D3D9Parameters, BecomeWhatTheShaderDeclaresAsOnOpenGL) {
                 rig.Fill("float4(float3(" + std::string(expression) + "), 1)", language + global, param);
             const Picture picture = rig.gpu.Show([&] { rig.Draw(*effect); });
             EXPECT_EQ(picture.At(0, 0), Rgb(expected, 1)) << param << " on " << int(drawing);
-            rig.log.Clear(); // a constant that is larger than its parameter is told
+            rig.log.Clear(); // removes the warning about constants that are larger than their parameter
         }
     }
 }
 
-TEST(D3D9Parameters, WhatTheEffectLacksKeepsTheShadersOwnValueAsOnOpenGL) {
+TEST(D3D9Parameters, MissingParametersUseTheShadersValueLikeOnOpenGL) {
     for (const Drawing drawing : {Drawing::AtOnce, Drawing::OnRenderThread, Drawing::Direct3D9}) {
         Rig rig(drawing);
         const std::string language = drawing == Drawing::Direct3D9 ? "" : "#define float3 vec3\n#define float4 vec4\n";
@@ -128,22 +129,22 @@ TEST(D3D9Parameters, WhatTheEffectLacksKeepsTheShadersOwnValueAsOnOpenGL) {
             EXPECT_EQ(rig.gpu.Show([&] { rig.Draw(*effect); }).At(0, 0), Rgb(uint32_t(expected)))
                 << global << " on " << int(drawing);
         }
-        EXPECT_EQ(rig.TakeComplaints(), "[WARNING] parameter own not found (used by a.vs, a.ps)\n");
+        EXPECT_EQ(rig.TakeWarnings(), "[WARNING] parameter own not found (used by a.vs, a.ps)\n");
     }
 }
 
-TEST(D3D9Parameters, ASamplerThatNobodyBindsIsBlackAsOnOpenGL) {
+TEST(D3D9Parameters, UnboundSamplersAreBlackLikeOnOpenGL) {
     for (const Drawing drawing : {Drawing::AtOnce, Drawing::OnRenderThread, Drawing::Direct3D9}) {
         Rig rig(drawing);
         const auto effect = rig.Fill("tex2D(bound, uv) + tex2D(lost, uv)", "uniform sampler2D bound, lost;",
                                      "texture bound;", "RS_ZTest = false; SamplerTexture[0] = bound;");
         effect->SetParamData(1, Rig::MakeTexture({Rig::MakeSurface(1, 1, {kRed})}));
         EXPECT_EQ(rig.gpu.Show([&] { rig.Draw(*effect); }).At(0, 0), Rgb(0xff0000)) << int(drawing);
-        EXPECT_EQ(rig.TakeComplaints(), "[ERROR] texture lost hasn't been bound to any unit!\n");
+        EXPECT_EQ(rig.TakeWarnings(), "[ERROR] texture lost hasn't been bound to any unit!\n");
     }
 }
 
-TEST_F(D3D9Pipelines, ConstantsOfEveryShapeHaveTheirOwnValues) {
+TEST_F(D3D9Pipelines, ConstantsHaveInitialValues) {
     const struct {
         const char *globals, *expression; // of three numbers
         uint32_t expected;
@@ -167,12 +168,12 @@ TEST_F(D3D9Pipelines, ConstantsOfEveryShapeHaveTheirOwnValues) {
         SCOPED_TRACE(globals);
         const auto effect = Fill("float4(float3(" + std::string(expression) + ") / 255, 1)", globals);
         EXPECT_EQ(Shade(*effect), Rgb(expected));
-        TakeComplaints();
+        TakeWarnings();
     }
 }
 
-// The parameters are the numbers 1 to 16, and 17.
-TEST_F(D3D9Pipelines, OperatorsAndFunctionsDoWhatHlslSays) {
+// The elements of `m` are 1 to 16, and `x` is 17.
+TEST_F(D3D9Pipelines, SupportsHlslOperatorsAndFunctions) {
     const struct {
         const char *expression; // of three numbers
         uint32_t expected;
@@ -206,7 +207,7 @@ TEST_F(D3D9Pipelines, OperatorsAndFunctionsDoWhatHlslSays) {
     }
 }
 
-TEST_F(D3D9Pipelines, EffectsThatTakeTurnsKeepTheirOwnValues) {
+TEST_F(D3D9Pipelines, EffectsKeepTheirOwnValues) {
     const auto first = Fill("tint", "float4 tint;", "float4 tint;"),
                second = Fill("tint", "float4 tint;", "float4 tint;");
     first->GetParamFloatData(1)[0] = second->GetParamFloatData(1)[0] = 1;
@@ -223,14 +224,14 @@ TEST_F(D3D9Pipelines, EffectsThatTakeTurnsKeepTheirOwnValues) {
     EXPECT_EQ(Show([&] { gpu->Draw(MakeDraw({})); }), "yyyy yyyy");
 }
 
-TEST_F(D3D9Pipelines, AConstantLargerThanItsParameterGetsWhatThereIs) {
+TEST_F(D3D9Pipelines, FillsALargerConstantPartially) {
     const auto effect = Fill("(a[0] + a[1]) / 255", "float4 a[2];", "float4 a;");
     Count(*effect);
     EXPECT_EQ(Shade(*effect), Rgb(0x010203));
-    EXPECT_EQ(TakeComplaints(), "[ERROR] Pixel shader constant a buffer size greater than fx buffer size!\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] Pixel shader constant a buffer size greater than fx buffer size!\n");
 }
 
-TEST_F(D3D9Pipelines, TheOldWaysToSampleAllWork) {
+TEST_F(D3D9Pipelines, SupportsAllSamplingFunctions) {
     const Resource flat =
         MakeTexture({MakeSurface(2, 2, {kRed, kGreen, kBlue, kWhite}), MakeSurface(1, 1, {0xffffff00})});
     const auto face = MakeSurface(1, 1, {0xff00ffff});
@@ -257,7 +258,7 @@ TEST_F(D3D9Pipelines, TheOldWaysToSampleAllWork) {
     }
 }
 
-TEST_F(D3D9Pipelines, StagesMeetByTheirSemanticsAlone) {
+TEST_F(D3D9Pipelines, StagesAreLinkedBySemantics) {
     const auto effect = gpu.Compile(
         {"struct Out { float4 p : position; float4 wide : TEXCOORD3; float2 pair[2] : TEXCOORD0; float fog : FOG; };"
          "Out main(float3 p : POSITION0) { Out o = (Out)0; o.p = float4(p, 1); o.wide = 0.25; o.pair[1] = 0.5; "
@@ -268,7 +269,7 @@ TEST_F(D3D9Pipelines, StagesMeetByTheirSemanticsAlone) {
     EXPECT_EQ(Shade(*effect), Rgb(0x8040ff, 1));
 }
 
-TEST_F(D3D9Pipelines, EntryPointsMayBeWrittenInTheOldWays) {
+TEST_F(D3D9Pipelines, SupportsOldFormsOfEntryPoints) {
     const char *vertex = "void main(inout float4 p : POSITION, out float o : TEXCOORD1) { o = 3; }";
     const char *heads[] = {
         "float4 main(float c : TEXCOORD1, uniform float a, uniform float b[1])",
@@ -291,7 +292,7 @@ TEST_F(D3D9Pipelines, EntryPointsMayBeWrittenInTheOldWays) {
     }
 }
 
-TEST_F(D3D9Pipelines, MacrosAndEntryPointsArriveAndErrorsNameTheirLine) {
+TEST_F(D3D9Pipelines, SupportsMacrosAndNamesTheLineOfErrors) {
     const auto pixel = Source("float4 Paint() : COLOR { return LEVEL == -3 && TRUE; }", "Paint");
     pixel->defines = std::make_shared<fx::DefineMap>();
     pixel->defines->Set("LEVEL", -3, true);
@@ -316,11 +317,11 @@ TEST_F(D3D9Pipelines, MacrosAndEntryPointsArriveAndErrorsNameTheirLine) {
     };
     for (const auto &[vertex, other, message] : cases) {
         EXPECT_FALSE(gpu->CompilePipeline(Source(vertex), Source(other), nullptr));
-        EXPECT_THAT(TakeComplaints(), AllOf(HasSubstr(message), HasSubstr("Failed to compile vs or ps")));
+        EXPECT_THAT(TakeWarnings(), AllOf(HasSubstr(message), HasSubstr("Failed to compile vs or ps")));
     }
 }
 
-TEST_F(D3D9Pipelines, ThoseThatAnotherThreadHasMadeLeaveTheDriverNothingToLinkAtTheirFirstDraw) {
+TEST_F(D3D9Pipelines, LinksShadersOnTheThreadThatCompilesThem) {
     const auto here = Fill("color * float4(1, 0, 0, 1)");
     std::shared_ptr<fx::Effect> there;
     std::thread([&] { there = Fill("color * float4(0, 1, 0, 1)"); }).join();
@@ -332,7 +333,7 @@ TEST_F(D3D9Pipelines, ThoseThatAnotherThreadHasMadeLeaveTheDriverNothingToLinkAt
 }
 
 // Otherwise the driver would keep their source text and syntax trees.
-TEST(LinkedPrograms, LetGoOfTheirShaders) {
+TEST(LinkedPrograms, ReleaseTheirShaders) {
     for (const Drawing drawing : {Drawing::AtOnce, Drawing::Direct3D9}) {
         Rig rig(drawing);
         const auto effect = rig.Fill("color");
@@ -343,7 +344,7 @@ TEST(LinkedPrograms, LetGoOfTheirShaders) {
 }
 
 // The driver only compiles a shader for its first draw, even if the shader comes from the cache.
-TEST_F(D3D9Pipelines, ShadersThatTheDriverRefusesAreToldOnceWithTheirFiles) {
+TEST_F(D3D9Pipelines, LogsShadersThatTheDriverRefusesOnce) {
     const auto effect = Fill("color");
     gpu.Use(*effect);
     uint32_t size = 0;
@@ -360,14 +361,14 @@ TEST_F(D3D9Pipelines, ShadersThatTheDriverRefusesAreToldOnceWithTheirFiles) {
 
     effect->GetPass(1, 1)->SetPipeline(gpu->LoadPipeline(refused.data(), uint32_t(refused.size()), nullptr));
     Shade(*effect);
-    const std::string complaints = TakeComplaints();
-    EXPECT_THAT(complaints, HasSubstr("The driver refuses the shaders a.vs, a.ps: "));
-    EXPECT_THAT(complaints, HasSubstr("`of'"));
+    const std::string warnings = TakeWarnings();
+    EXPECT_THAT(warnings, HasSubstr("The driver refuses the shaders a.vs, a.ps: "));
+    EXPECT_THAT(warnings, HasSubstr("`of'"));
     Shade(*effect);
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
 }
 
-TEST_F(D3D9Pipelines, ExportedParametersAreTheLargerOfEachName) {
+TEST_F(D3D9Pipelines, ExportsTheLargerOfTwoParametersWithOneName) {
     const auto effect = fx::Effect::FromPipeline(gpu->CompilePipeline(
         Source("float both; float4 main(float4 p : POSITION) : POSITION { return p * both; }"),
         Source("float2 both; bool on; int3 unused; float3x3 turn; sampler2D s;"
@@ -383,10 +384,10 @@ TEST_F(D3D9Pipelines, ExportedParametersAreTheLargerOfEachName) {
     *effect->GetParamBoolData(effect->FindParam("on")) = true;
     effect->GetParamFloatData(effect->FindParam("turn"))[8] = 1;
     EXPECT_EQ(Shade(*effect), Rgb(0x00ffff));
-    EXPECT_EQ(TakeComplaints(), "[ERROR] texture s hasn't been bound to any unit!\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] texture s hasn't been bound to any unit!\n");
 }
 
-TEST_F(D3D9Pipelines, ACachedOneNeedsNoTranslationAndADamagedOneIsMadeAgain) {
+TEST_F(D3D9Pipelines, ReadsCachedPipelinesAndReplacesDamagedOnes) {
     fx::EffectFactory &factory = fx::EffectFactory::Instance();
     const auto cache = std::make_shared<fx::test::FakeCache>();
     const auto opener = std::make_shared<fx::test::FakeOpener>();
@@ -421,7 +422,7 @@ TEST_F(D3D9Pipelines, ACachedOneNeedsNoTranslationAndADamagedOneIsMadeAgain) {
         EXPECT_EQ(countTranslations(), 2u);
         EXPECT_EQ(file, whole);
     }
-    TakeComplaints();
+    TakeWarnings();
     factory.Clear();
     factory.SetCache(nullptr);
     factory.behavior = 0;

@@ -45,7 +45,7 @@ std::shared_ptr<Surface> MakeRaw(PixelFormat format, const std::string &bytes) {
     return std::make_shared<Surface>(VolumeData::Create(memory, 0, format, side, side, 1, 2)->GetSlice(0));
 }
 
-TEST(D3D9Formats, EachShowsItsColoursAsOnOpenGL) {
+TEST(D3D9Formats, LookLikeOnOpenGL) {
     using namespace std::string_literals;
     const std::string block = "\x00\xfc\x00\xfc\0\0\0\0"s, explicitAlpha(8, '\x88'),
                       smoothAlpha = "\x88\x88\0\0\0\0\0\0"s;
@@ -101,9 +101,9 @@ TEST(D3D9Formats, EachShowsItsColoursAsOnOpenGL) {
     }
 }
 
-TEST_F(D3D9Resources, AnUpdateChangesItsRegionAndNothingBesideIt) {
+TEST_F(D3D9Resources, UpdatesOnlyTheGivenRegion) {
     const auto green = MakeSurface(1, 1, {kGreen}), blue = MakeSurface(3, 1, {kBlue}), red = MakeSurface(4, 2, {kRed});
-    // Three pixels of three bytes are padded to the pitch of four.
+    // The rows of the three-pixel image have 9 bytes, and are padded to 12.
     ASSERT_TRUE(green->Convert(PF_R8G8B8) && blue->Convert(PF_R8G8B8) && red->Convert(PF_R8G8B8));
     const Resource texture = MakeTexture({red});
     EXPECT_EQ(ShowTexture(texture), "rrrr rrrr");
@@ -114,7 +114,7 @@ TEST_F(D3D9Resources, AnUpdateChangesItsRegionAndNothingBesideIt) {
     EXPECT_EQ(ShowTexture(texture), "bbbr rbbb");
 }
 
-TEST_F(D3D9Resources, CubesAndVolumesAreFilledAndUpdated) {
+TEST_F(D3D9Resources, FillsAndUpdatesCubesAndVolumes) {
     auto plain = [](uint32_t color) { return MakeSurface(2, 2, {color}); };
     const auto white = MakeSurface(1, 1, {kWhite});
     const Resource cube =
@@ -132,15 +132,15 @@ TEST_F(D3D9Resources, CubesAndVolumesAreFilledAndUpdated) {
     EXPECT_EQ(ShowTexture(volume, bothSlices, "sampler3D"), "rrbb rwbw");
 }
 
-TEST_F(D3D9Resources, LevelsOfTheWrongSizeAreCutToFit) {
+TEST_F(D3D9Resources, CutsLevelsOfTheWrongSize) {
     const Resource texture =
         MakeTexture({MakeSurface(16, 8, {kRed}), MakeSurface(512, 512, {kGreen}), MakeSurface(2, 1, {kBlue})});
-    EXPECT_EQ(TakeComplaints(), "[WARNING] Pyramid mipmap level is not completed!\n");
+    EXPECT_EQ(TakeWarnings(), "[WARNING] Pyramid mipmap level is not completed!\n");
     EXPECT_EQ(ShowTexture(texture, "tex2Dlod(picture, float4(uv, 0, 1))"), "gggg gggg");
     EXPECT_EQ(ShowTexture(texture, "tex2Dlod(picture, float4(uv, 0, 9))"), "bb.. ....");
 }
 
-TEST_F(D3D9Resources, WhatDirect3DLacksIsRefusedWithItsReason) {
+TEST_F(D3D9Resources, RefusesUnsupportedResourcesWithAReason) {
     auto texture = [](TextureType type, PixelFormat format, uint32_t width = 4) {
         return rm::TextureDesc{.type = type, .width = width, .height = 4, .format = format};
     };
@@ -162,15 +162,15 @@ TEST_F(D3D9Resources, WhatDirect3DLacksIsRefusedWithItsReason) {
     };
     for (const auto &[desc, reason] : cases) {
         EXPECT_FALSE(Resources().CreateResource(desc)) << reason;
-        EXPECT_THAT(TakeComplaints(), HasSubstr(reason));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(reason));
     }
     const Resource stencil = Resources().CreateResource(rm::RenderSurfaceDesc{kWidth, kHeight, PF_D24S8, 0});
     EXPECT_EQ(stencil->GetRenderSurfaceImpl()->GetSampleCount(), 1u);
     EXPECT_TRUE(Resources().CreateRenderTarget(SurfaceOf(MakeTargetTexture()), {}, stencil));
-    EXPECT_EQ(TakeComplaints(), "[ERROR] DX9 don't support create separate stencil surface\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] DX9 don't support create separate stencil surface\n");
 }
 
-TEST_F(D3D9Resources, EachDrawSeesTheVerticesOfItsTimeAndNoWriteLeavesTheBuffer) {
+TEST_F(D3D9Resources, EachDrawUsesTheVerticesAsOfItsCall) {
     const auto draw = MakeDraw({.right = 0, .color = kRed});
     rm::KVResource &buffer = *draw->slots->GetSlot(0).buffer;
     EXPECT_EQ(Show([&] {
@@ -184,14 +184,14 @@ TEST_F(D3D9Resources, EachDrawSeesTheVerticesOfItsTimeAndNoWriteLeavesTheBuffer)
               }),
               "rrrr rrrr");
     EXPECT_FALSE(buffer.GetImpl().Lock({0, 0}, false));
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
     for (const rm::LockRange range : {rm::LockRange{90, 7}, {96, 1}, {8, ~0u - 3}}) {
         EXPECT_FALSE(buffer.GetImpl().Lock(range, false));
-        EXPECT_THAT(TakeComplaints(), HasSubstr("Dx9 Error"));
+        EXPECT_THAT(TakeWarnings(), HasSubstr("Dx9 Error"));
     }
 }
 
-TEST_F(D3D9Resources, AnotherThreadMakesAndDropsThemWhileFramesAreDrawn) {
+TEST_F(D3D9Resources, CreatesAndReleasesResourcesOnAnotherThread) {
     std::shared_ptr<fx::Effect> effect;
     std::shared_ptr<DrawParam> draw;
     Resource dropped = MakeTexture({MakeSurface(1, 1, {kRed})});
@@ -209,15 +209,15 @@ TEST_F(D3D9Resources, AnotherThreadMakesAndDropsThemWhileFramesAreDrawn) {
     EXPECT_EQ(Show([&] { gpu.Use(*effect), gpu->Draw(draw); }), "gggg gggg");
 }
 
-TEST_F(D3D9Resources, TargetsNeedNoCommandThatTheDriverLacks) {
+TEST_F(D3D9Resources, CreatesTargetsWithoutClearTexture) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     setenv("MESA_EXTENSION_OVERRIDE", "-GL_ARB_clear_texture", true);
     EXPECT_EXIT((ShowTexture(MakeTargetTexture()), std::_Exit(0)), testing::ExitedWithCode(0), "");
     unsetenv("MESA_EXTENSION_OVERRIDE");
 }
 
-// Frames of one row.
-struct Film : dyntex::IDataProviderDX9 {
+// A video whose frames have one row of pixels.
+struct FakeVideo : dyntex::IDataProviderDX9 {
     void GetTransform(float *) const override {}
     int32_t GetWidth() const override { return int32_t(row.size()); }
     int32_t GetHeight() const override { return 1; }
@@ -231,8 +231,8 @@ struct Film : dyntex::IDataProviderDX9 {
     PixelFormat format = PF_X8R8G8B8;
 };
 
-TEST_F(D3D9Resources, ADynamicTextureFollowsItsFrames) {
-    const auto film = std::make_shared<Film>();
+TEST_F(D3D9Resources, ShowsFramesOfADynamicTexture) {
+    const auto film = std::make_shared<FakeVideo>();
     const Resource texture = Resources().CreateDynamicTexture(film);
     dyntex::IDynamicTexture &dynamic = *texture->GetTextureImpl()->GetDynamicTexture();
     auto show = [&](std::vector<uint32_t> row) {
@@ -246,13 +246,13 @@ TEST_F(D3D9Resources, ADynamicTextureFollowsItsFrames) {
     EXPECT_EQ(show({kBlue, kWhite}), "bbww bbww");
     EXPECT_EQ(show({}), "bbww bbww");
     dynamic.ReleaseTexture();
-    EXPECT_EQ(show({}), "bbww bbww"); // the player has gone, the picture stays
+    EXPECT_EQ(show({}), "bbww bbww"); // the last frame stays when the texture is released
     dynamic.ReleaseTexture();
     EXPECT_EQ(show({kRed, kBlue}), "rrbb rrbb");
 
     film->format = PF_R8;
     EXPECT_FALSE(Resources().CreateDynamicTexture(film));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Unsupport d3d format R8"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Unsupport d3d format R8"));
 }
 
 } // namespace

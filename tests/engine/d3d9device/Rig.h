@@ -44,11 +44,11 @@ public:
     };
 
     explicit Rig(Drawing drawing = Drawing::Direct3D9) : gpu(kWidth, kHeight, drawing) { log.Clear(); }
-    ~Rig() { EXPECT_EQ(TakeComplaints(), ""); }
+    ~Rig() { EXPECT_EQ(TakeWarnings(), ""); }
 
     static rm::ResourceManager &Resources() { return rm::ResourceManager::Instance(); }
 
-    std::string TakeComplaints() {
+    std::string TakeWarnings() {
         std::string text;
         for (const auto &line : log.Lines())
             if (line.text.starts_with("[ERROR]") || line.text.starts_with("[WARNING]")) text += line.text + "\n";

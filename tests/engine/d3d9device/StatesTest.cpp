@@ -146,7 +146,7 @@ TEST(D3D9States, Samplers) {
     });
 }
 
-TEST(D3D9States, TwoUnitsReadOneTextureEachInItsWay) {
+TEST(D3D9States, TwoUnitsSampleOneTextureDifferently) {
     ExpectSamePictures({{{SS_AddressU, AddressWrap}}, {{SS_AddressU, AddressMirror}}, {{SS_MagFilter, FilterLinear}}},
                        3, [](Rig &rig, const States &states) {
                            const auto effect = rig.Fill("uv.y < 0.5 ? tex2D(map0, uv * 2) : tex2D(map1, uv * 2)",
@@ -163,7 +163,7 @@ TEST(D3D9States, TwoUnitsReadOneTextureEachInItsWay) {
 }
 
 // The units' states are the same, and the textures change places between two draws.
-TEST(D3D9States, AViewOfTheLargestLevelReadsNoOther) {
+TEST(D3D9States, TopLevelViewsUseOnlyTheLargestLevel) {
     for (const Drawing drawing : {Drawing::AtOnce, Drawing::OnRenderThread, Drawing::Direct3D9}) {
         Rig rig(drawing);
         const auto effect = rig.Fill("uv.y < 0.5 ? tex2D(map0, uv) : tex2D(map1, uv)",
@@ -184,7 +184,7 @@ TEST(D3D9States, AViewOfTheLargestLevelReadsNoOther) {
 }
 
 // In each pixel, there are eight texels side by side, and one from top to bottom. llvmpipe may not support anisotropy.
-TEST(D3D9States, AnisotropyKeepsWhatIsSharpInOneDirection) {
+TEST(D3D9States, AnisotropyKeepsTexturesSharp) {
     const size_t distinct = std::getenv("GALLIUM_DRIVER") ? 2 : 1;
     ExpectSamePictures({{{SS_Anisotropy, 0}}, {{SS_Anisotropy, 15}}}, distinct, [](Rig &rig, const States &states) {
         const auto effect = rig.Fill("tex2D(picture0, uv)", "uniform sampler2D picture0;");
@@ -200,7 +200,7 @@ TEST(D3D9States, AnisotropyKeepsWhatIsSharpInOneDirection) {
 }
 
 // A row of pixels is directly below the horizon. Each of its pixels covers thousands of repetitions of the texture.
-TEST(D3D9States, AnisotropyHoldsUpNoDraw) {
+TEST(D3D9States, AnisotropyDoesNotSlowDownDraws) {
     for (const Drawing drawing : {Drawing::AtOnce, Drawing::Direct3D9}) {
         Rig rig(drawing);
         const auto effect = rig.Fill("tex2D(picture0, uv * 4.0 / (uv.y - 0.43749))", "uniform sampler2D picture0;");
@@ -218,7 +218,7 @@ TEST(D3D9States, AnisotropyHoldsUpNoDraw) {
 
 using D3D9StatesTest = RigTest;
 
-TEST_F(D3D9StatesTest, LinesFillNothing) {
+TEST_F(D3D9StatesTest, DrawsWireframes) {
     const Picture picture = gpu.Show([&] {
         gpu->ApplyRenderState(RS_FillMode, FillLine);
         Draw({-0.75f, 0.75f, 0.75f, -0.75f});
@@ -226,7 +226,7 @@ TEST_F(D3D9StatesTest, LinesFillNothing) {
     EXPECT_THAT(picture.Count(kWhite), testing::AllOf(testing::Gt(20), testing::Lt(12 * 6 - 10)));
 }
 
-TEST_F(D3D9StatesTest, WhatThereIsNotIsToldOnceAndTheDrawGoesOn) {
+TEST_F(D3D9StatesTest, LogsUnknownStatesOnceAndDraws) {
     gpu->ApplyRenderState(35, 0);
     gpu->ApplySamplerState(16, 0, 0);
     gpu->ApplySamplerState(0, 9, 0);
@@ -244,16 +244,16 @@ TEST_F(D3D9StatesTest, WhatThereIsNotIsToldOnceAndTheDrawGoesOn) {
                   Draw({.left = 1, .right = 0, .color = kBlue});
               }),
               "rrbb rrbb");
-    EXPECT_EQ(TakeComplaints(), "[ERROR] [D3D9Device::ApplyRenderState]Unknown RenderState 35\n"
-                                "[ERROR] [D3D9Device::ApplySamplerState]Sample index 16 exceeds max 16\n"
-                                "[ERROR] [D3D9Device::ApplySamplerState]Unknown SampleState 9\n"
-                                "[ERROR] Unknown Compare Func 8\n"
-                                "[ERROR] Unknown stencil op 8\n"
-                                "[ERROR] Unknown blend 15\n"
-                                "[ERROR] Unknown blendop 5\n"
-                                "[ERROR] Unkown fill mode 2\n"
-                                "[ERROR] Unknown texture filter mode 3\n"
-                                "[ERROR] Unknown texture address 4\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] [D3D9Device::ApplyRenderState]Unknown RenderState 35\n"
+                              "[ERROR] [D3D9Device::ApplySamplerState]Sample index 16 exceeds max 16\n"
+                              "[ERROR] [D3D9Device::ApplySamplerState]Unknown SampleState 9\n"
+                              "[ERROR] Unknown Compare Func 8\n"
+                              "[ERROR] Unknown stencil op 8\n"
+                              "[ERROR] Unknown blend 15\n"
+                              "[ERROR] Unknown blendop 5\n"
+                              "[ERROR] Unkown fill mode 2\n"
+                              "[ERROR] Unknown texture filter mode 3\n"
+                              "[ERROR] Unknown texture address 4\n");
 }
 
 } // namespace

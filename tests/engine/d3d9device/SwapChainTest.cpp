@@ -12,7 +12,7 @@ using namespace d3d;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// The platform's adapter, with other answers.
+// Passes most calls to the platform's adapter, but gives other answers about its abilities.
 struct OddAdapter : IDirect3D9 {
     uint32_t GetAdapterCount() override { return 1; }
     HRESULT GetAdapterIdentifier(uint32_t, D3DADAPTER_IDENTIFIER9 *answer) override {
@@ -69,7 +69,7 @@ protected:
     std::optional<D3D9Device> device;
 };
 
-TEST_F(D3D9Start, TheAdapterIsDescribedAndTheParametersAreWrittenBack) {
+TEST_F(D3D9Start, DescribesTheAdapterAndUpdatesTheParameters) {
     adapter->mostSamples = 32;
     const D3D9SwapChain *chain = Start({.adapter = 5, .samples = 20});
     ASSERT_TRUE(chain);
@@ -91,7 +91,7 @@ TEST_F(D3D9Start, TheAdapterIsDescribedAndTheParametersAreWrittenBack) {
     EXPECT_EQ(device->GetDeviceState(), DeviceState::Ok);
 }
 
-TEST_F(D3D9Start, SamplesAndDepthsAreTheBestThatThereAre) {
+TEST_F(D3D9Start, ChoosesTheBestSupportedSamplesAndDepth) {
     const struct {
         uint8_t depthBits, stencilBits;
         std::set<D3DFORMAT> lacks;
@@ -115,7 +115,7 @@ TEST_F(D3D9Start, SamplesAndDepthsAreTheBestThatThereAre) {
     EXPECT_TRUE(log.Has("Error:Depth-stencil format is not compatible"));
 }
 
-TEST_F(D3D9Start, EveryKindOfDeviceIsTriedAndAFailureMayBeRepeated) {
+TEST_F(D3D9Start, TriesAllDeviceTypesAndAllowsRetryAfterFailure) {
     adapter->identifier.Description = "A PerfHUD";
     adapter->creates = false;
     EXPECT_FALSE(Start({}));
@@ -129,7 +129,7 @@ TEST_F(D3D9Start, EveryKindOfDeviceIsTriedAndAFailureMayBeRepeated) {
     EXPECT_TRUE(device->Initialize(param));
 }
 
-TEST(D3D9Caps, ProfilesFollowVersionsAndAbilities) {
+TEST(D3D9Caps, ProfilesMatchShaderVersions) {
     auto describe = [](uint32_t version, D3DCAPS9::ShaderCaps shader) {
         const DeviceCaps caps = DescribeCaps(
             {.VertexShaderVersion = version, .PixelShaderVersion = version, .VS20Caps = shader, .PS20Caps = shader});
@@ -153,7 +153,7 @@ protected:
     SwapChainParam param = chain.GetParam();
 };
 
-TEST_F(D3D9Window, ALostDeviceComesBackWithAllItHadAlsoAfterAResetThatFailed) {
+TEST_F(D3D9Window, RestoresEverythingAfterALostDevice) {
     const auto effect =
         Fill("tex2D(picture, uv) * tint", "sampler2D picture; float4 tint;",
              "texture picture; float4 tint; SamplerTexture[0] = picture;", "SS_MagFilter[0] = FilterNearest;");
@@ -208,7 +208,7 @@ TEST_F(D3D9Window, PresentShowsTheBackBufferUprightAndStretched) {
     }
 }
 
-TEST_F(D3D9Window, SizeModeAndSamplesChange) {
+TEST_F(D3D9Window, ChangesSizeModeAndSamples) {
     auto show = [&] {
         const Picture picture = gpu.Show([&] { Draw({.left = 0, .top = 0, .color = kRed}); });
         return std::to_string(picture.GetWidth()) + "x" + std::to_string(picture.GetHeight()) + " " +
@@ -235,7 +235,7 @@ TEST_F(D3D9Window, SizeModeAndSamplesChange) {
 
     param.depthBits = 16;
     EXPECT_NE(gpu->Reset(param), DeviceState::Ok);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Error:Device does not find proper format!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Error:Device does not find proper format!"));
 }
 
 } // namespace

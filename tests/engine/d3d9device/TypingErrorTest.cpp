@@ -149,7 +149,7 @@ std::string Mistype(const std::string &text, std::mt19937 &random) {
     }
 }
 
-TEST(TypingErrors, GiveTheCompilersMessageWithFileAndLine) {
+TEST(TypingErrors, AreLoggedWithFileAndLine) {
     constexpr int kSlips = 1000; // on each device
     std::mt19937 random(1);
     for (const auto &[drawing, vertex, pixel] : kShaders) {
@@ -161,20 +161,20 @@ TEST(TypingErrors, GiveTheCompilersMessageWithFileAndLine) {
             };
             return bool(rig.gpu->CompilePipeline(source("own.vs", vertexText), source("own.ps", pixelText), nullptr));
         };
-        ASSERT_TRUE(compile(vertex, pixel)) << rig.TakeComplaints();
+        ASSERT_TRUE(compile(vertex, pixel)) << rig.TakeWarnings();
         int refused = 0, withoutLine = 0;
         for (int slip = 0; slip < kSlips; ++slip) {
             const bool isVertex = slip % 2;
             const std::string text = Mistype(isVertex ? vertex : pixel, random);
             const bool isCompiled = isVertex ? compile(text, pixel) : compile(vertex, text);
-            const std::string complaints = rig.TakeComplaints();
+            const std::string warnings = rig.TakeWarnings();
             if (isCompiled) continue;
             ++refused;
-            ASSERT_THAT(complaints, testing::HasSubstr(isVertex ? "own.vs" : "own.ps")) << text;
-            withoutLine += !std::regex_search(complaints, std::regex(R"(own\.[vp]s:[1-9]\d*)"));
+            ASSERT_THAT(warnings, testing::HasSubstr(isVertex ? "own.vs" : "own.ps")) << text;
+            withoutLine += !std::regex_search(warnings, std::regex(R"(own\.[vp]s:[1-9]\d*)"));
         }
         EXPECT_GT(refused, kSlips / 2);
-        // What is wrong with the whole: no entry point, or stages that do not fit.
+        // Errors without a line concern the whole shader, for example if the entry point is missing.
         EXPECT_LT(withoutLine, refused / 20);
         EXPECT_TRUE(compile(vertex, pixel));
     }

@@ -14,7 +14,7 @@ using testing::HasSubstr;
 using tests::Rgb;
 using tests::SceneFile;
 
-TEST(ConvexHull, GoesRoundFromTheSmallestCornerAndIsThinnedToWhatAVolumeHolds) {
+TEST(ConvexHull, IsSortedAndLimitedInSize) {
     std::vector<Vector3> cube = {{0.5f, 0, 0}, {0.5f, 0, 0.5f}}, ring;
     for (int bits = 7; bits >= 0; --bits) cube.push_back({float(bits & 1), float(bits >> 1 & 1), float(bits >> 2)});
     EXPECT_THAT(FindConvexHull(cube),
@@ -26,7 +26,7 @@ TEST(ConvexHull, GoesRoundFromTheSmallestCornerAndIsThinnedToWhatAVolumeHolds) {
     for (size_t i = 0; i < hull.size(); ++i) EXPECT_LT((hull[i] - hull[(i + 1) % hull.size()]).Length(), 4);
 }
 
-TEST(ChunkyTriMesh, GivesEveryTriangleThatMeetsABoxAndFewOthers) {
+TEST(ChunkyTriMesh, FindsTheTrianglesInABox) {
     NavGeometry strip;
     for (int i = 0; i < 200000; ++i) {
         strip.AddVertex({float(i * 7919 % 200000), 0, 0});
@@ -73,7 +73,7 @@ protected:
     tests::TerrainFiles land = {.chunks = {{0, 0}, {1, 0}}};
 };
 
-TEST_F(NavBuilding, TerrainAndMarkedModelsGiveTilesAndAreaModelsTheirAreas) {
+TEST_F(NavBuilding, BuildsTilesFromTerrainAndMarkedModels) {
     land.height = [](float x, float) { return x / 4; };
     land.mask = [](float x, float) { return x < -2 ? 1u : 6u; };
     LoadLand(land, {{"DetourColor", 2}});
@@ -85,7 +85,7 @@ TEST_F(NavBuilding, TerrainAndMarkedModelsGiveTilesAndAreaModelsTheirAreas) {
         .GetSpaceNode()
         ->SetFlag(world::NodeFlag::kDetour);
     ASSERT_TRUE(navigation.Rebuild("main"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("has no shape for collisions"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("has no shape for collisions"));
     EXPECT_EQ(ListTiles(), "-1,-1 -1,0 0,-1 0,0 1,-1 1,0");
     EXPECT_FALSE(mesh.GetHeight(-3, 0));
     EXPECT_NEAR(mesh.GetHeight(6, 1).value(), 1.5f, 0.6f);
@@ -102,10 +102,10 @@ TEST_F(NavBuilding, TerrainAndMarkedModelsGiveTilesAndAreaModelsTheirAreas) {
     }
 
     ASSERT_TRUE(Configure({.maxTiles = 4}) && navigation.Rebuild("main"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("MaxTile"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("MaxTile"));
 }
 
-TEST_F(NavBuilding, ARebuildClearsWhatHasGoneAndCostsNothingForTheWayToAFarModel) {
+TEST_F(NavBuilding, RebuildRemovesOldTilesAndHandlesFarModels) {
     ASSERT_TRUE(Configure({.recast = {{"CellHeight", "0.5"}, {"DetailSampleDist", "0.5"}}}));
     world::Model &island = AddBlock({12, 0, 4}, {3, 0, 3});
     AddBlock({4, 0, 4}, {3, 0, 3}).GetSpaceNode()->SetScale({-1, 1, 1});
@@ -114,23 +114,23 @@ TEST_F(NavBuilding, ARebuildClearsWhatHasGoneAndCostsNothingForTheWayToAFarModel
     island.GetSpaceNode()->SetPosition({400004, 0, 400004});
     ASSERT_TRUE(navigation.Rebuild("main"));
     EXPECT_EQ(ListTiles(), "0,0 50000,50000");
-    // On level ground the surface lies above all that was gathered.
+    // On level ground, the mesh is above all triangles that it was built from.
     EXPECT_TRUE(mesh.FindNearestPoly({4, 0, 4}, {1, 2, 1}));
 
     island.GetSpaceNode()->SetScale({1e4f, 1, 1e4f});
     EXPECT_FALSE(navigation.Rebuild("main"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("more than 65536 tiles"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("more than 65536 tiles"));
     island.GetSpaceNode()->SetScale({1, 1, 1});
     ASSERT_TRUE(Configure({.recast = {{"VertsPerPoly", "7"}}}) && navigation.Rebuild("main"));
     EXPECT_EQ(ListTiles(), "");
     ASSERT_TRUE(Configure({.recast = {{"AgentRadius", "1e8"}}}));
     EXPECT_FALSE(navigation.Rebuild("main"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("AgentRadius is missing or out of range"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("AgentRadius is missing or out of range"));
     EXPECT_FALSE(navigation.Rebuild("main"));
-    EXPECT_EQ(TakeComplaints(), "") << "land that comes has it built again and again";
+    EXPECT_EQ(TakeWarnings(), "") << "land that comes has it built again and again";
 }
 
-TEST_F(NavBuilding, ARebuildLeavesNoWaysWhereNothingIsLeft) {
+TEST_F(NavBuilding, RebuildRemovesTilesWithoutGround) {
     world::Model &shore = AddBlock({4, 0, 4}, {3, 0, 3}), &bridge = AddBlock({68, 0, 4}, {3, 0, 3});
     const auto rebuild = [&] { return navigation.Rebuild("main") ? ListTiles() : "refused"; };
     EXPECT_EQ(rebuild(), "0,0 8,0");
@@ -140,7 +140,7 @@ TEST_F(NavBuilding, ARebuildLeavesNoWaysWhereNothingIsLeft) {
     EXPECT_EQ(rebuild(), "");
 }
 
-TEST_F(NavBuilding, ATileDoesNotDependOnWhatLiesElsewhere) {
+TEST_F(NavBuilding, TilesDoNotDependOnFarObjects) {
     AddBlock({4, 0.07f, 4}, {3, 0, 3});
     ASSERT_TRUE(navigation.Rebuild("main"));
     const float height = mesh.GetHeight(4, 4).value();
@@ -152,7 +152,7 @@ TEST_F(NavBuilding, ATileDoesNotDependOnWhatLiesElsewhere) {
     }
 }
 
-TEST_F(NavBuilding, ARebuildMakesOnlyThoseTilesThatWouldBecomeOthers) {
+TEST_F(NavBuilding, RebuildsOnlyTilesThatHaveChanged) {
     LoadLand(land);
     AddBlock({12, 0, -1}, {0.5f, 2, 0.5f});
     world::Model &meadow = AddBlock({11, 0, 3}, {0.5f, 1, 0.5f}, 1, 5);
@@ -180,7 +180,7 @@ TEST_F(NavBuilding, ARebuildMakesOnlyThoseTilesThatWouldBecomeOthers) {
     EXPECT_EQ(ListTiles(), "");
 }
 
-TEST_F(NavBuilding, AWallStaysInTheWayWhenTheLoaderBringsWhatItHadBegunBefore) {
+TEST_F(NavBuilding, OldLoaderTasksDoNotUndoARebuild) {
     scene->SetDetourAutoBuild(true);
     LoadLand(land);
     const auto getReach = [&] { return navigation.FindPath("main", {-3, 0, 0.5f}, {11, 0, 0.5f}, 0).back().x; };
@@ -203,7 +203,7 @@ TEST_F(NavBuilding, AWallStaysInTheWayWhenTheLoaderBringsWhatItHadBegunBefore) {
 }
 
 // Builds and removes tiles in random order, while terrain is loaded and released.
-TEST_F(NavBuilding, AfterAnyOrderTheWaysAreThoseOfAMeshFromNothing) {
+TEST_F(NavBuilding, IncrementalBuildsMatchAFullRebuild) {
     StreamHills(6);
     const auto getHeights = [&] {
         std::vector<std::optional<float>> heights;
@@ -216,19 +216,19 @@ TEST_F(NavBuilding, AfterAnyOrderTheWaysAreThoseOfAMeshFromNothing) {
     std::vector<world::Model *> walls;
     for (int game = 0; game < 12; ++game) {
         for (int step = 0; step < 12; ++step) {
-            const Vector3 place = {float(roll(44)), 0, float(roll(7) - 3)};
+            const Vector3 position = {float(roll(44)), 0, float(roll(7) - 3)};
             switch (roll(6)) {
             case 0:
-                walls.push_back(&AddBlock(place, {0.5f, 3, 1 + float(roll(3))}, roll(4) == 0, 5));
+                walls.push_back(&AddBlock(position, {0.5f, 3, 1 + float(roll(3))}, roll(4) == 0, 5));
                 break;
             case 1:
                 if (!walls.empty()) world::SafeReleaseWithChildren(*walls.back()), walls.pop_back();
                 break;
             case 2:
-                files.SetViewerPosition(0, place);
+                files.SetViewerPosition(0, position);
                 break;
             case 3:
-                navigation.BuildTileAt("main", place);
+                navigation.BuildTileAt("main", position);
                 break;
             case 4:
                 scene->Update(0);
@@ -245,10 +245,10 @@ TEST_F(NavBuilding, AfterAnyOrderTheWaysAreThoseOfAMeshFromNothing) {
         ASSERT_TRUE(navigation.Rebuild("main"));
         EXPECT_EQ(heights, getHeights()) << game;
     }
-    TakeComplaints();
+    TakeWarnings();
 }
 
-TEST_F(NavBuilding, WaysComeBackWithTheirLandAsTheyWere) {
+TEST_F(NavBuilding, TilesAreTheSameWhenTheirTerrainReturns) {
     StreamHills(12);
     std::vector<std::optional<float>> before;
     for (const float x : {0.f, 80.f, 0.f}) {
@@ -262,7 +262,7 @@ TEST_F(NavBuilding, WaysComeBackWithTheirLandAsTheyWere) {
     }
 }
 
-TEST_F(NavBuilding, ATownKeepsItsWaysWhenALandCountsThemFromElsewhere) {
+TEST_F(NavBuilding, KeepsTilesWhenAWorldWithAnotherOriginIsAdded) {
     scene->SetDetourAutoBuild(true);
     land.height = [](float x, float) { return x / 9; };
     LoadLand(land);
@@ -284,18 +284,18 @@ TEST_F(NavBuilding, ATownKeepsItsWaysWhenALandCountsThemFromElsewhere) {
     }
 }
 
-TEST_F(NavBuilding, AMarkedModelWithoutAShapeIsNamedOnce) {
+TEST_F(NavBuilding, WarnsOnceAboutMarkedModelsWithoutAShape) {
     const tests::ModelFile bare = tests::ModelFile::Of(tests::Shape::Box({1, 3, 9}));
     for (const int32_t role : {0, 1, 1, 7}) {
         world::Model &model = Add(bare, {});
         model.GetSpaceNode()->SetFlag(world::NodeFlag::kDetour);
         model.SetDetourAttr(role);
         EXPECT_TRUE(navigation.Rebuild("main"));
-        EXPECT_EQ(std::ranges::count(TakeComplaints(), '\n'), role < 2) << role;
+        EXPECT_EQ(std::ranges::count(TakeWarnings(), '\n'), role < 2) << role;
     }
 }
 
-TEST_F(NavBuilding, TheHeightIsThatOfTheUpperOfTwoFloorsAlsoWhenTheyAreInstances) {
+TEST_F(NavBuilding, GetHeightReturnsTheUpperFloor) {
     Save("floor", MakeBlock({3, 0.1f, 3}));
     SceneFile file;
     for (const float y : {0.f, 10.f, 5.f})
@@ -306,7 +306,7 @@ TEST_F(NavBuilding, TheHeightIsThatOfTheUpperOfTwoFloorsAlsoWhenTheyAreInstances
     EXPECT_EQ(mesh.QueryPolys({4, -99, 4}, {4, 99, 4}, 1, 99).size(), 3);
 }
 
-TEST_F(NavBuilding, StreamedChunksGetTheirTilesOnTheLoaderThread) {
+TEST_F(NavBuilding, BuildsTilesOfStreamedChunksOnTheLoaderThread) {
     scene->SetDetourAutoBuild(true);
     WriteLand(land);
     OpenLand();
@@ -318,15 +318,15 @@ TEST_F(NavBuilding, StreamedChunksGetTheirTilesOnTheLoaderThread) {
     Settle();
     EXPECT_EQ(navigation.FindPath("main", {-3, 0, 0}, {11, 0, 2}, 0).back().x, 11);
 
-    // The mesh is made anew, and then the scene ends, while a segment is on its way.
+    // Creates the mesh again, and then ends the scene, while the loader builds a segment.
     files.RebuildDetourArea({{1, 1, 1}, {-1, -1, -1}});
     ASSERT_TRUE(Configure({.squares = 2}));
     Settle();
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Add detour segment failed: invalid nav mesh"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Add detour segment failed: invalid nav mesh"));
     files.RebuildDetourArea({{1, 1, 1}, {-1, -1, -1}});
 }
 
-TEST_F(NavBuilding, ASegmentIsBuiltFromTheGroundAsItWasWhileTheLandGoes) {
+TEST_F(NavBuilding, SegmentsUseTheTerrainAsOfTheirStart) {
     land.height = [](float x, float z) { return std::sin(x) / 4 + z / 9; };
     LoadLand(land);
     AddBlock({4, 1, 2}, {1, 2, 1});
@@ -353,7 +353,7 @@ TEST_F(NavBuilding, ASegmentIsBuiltFromTheGroundAsItWasWhileTheLandGoes) {
     EXPECT_EQ(ListTiles(), "0,0");
 }
 
-TEST_F(NavBuilding, WaysGoWithTheirGroundSoThatNewLandHasRoomForItsOwn) {
+TEST_F(NavBuilding, TilesAreRemovedWithTheirTerrain) {
     ASSERT_TRUE(Configure({.maxTiles = 16}));
     scene->SetDetourAutoBuild(true);
     for (int column = 0; column < 12; ++column) land.chunks.insert({column, 0});
@@ -373,7 +373,7 @@ TEST_F(NavBuilding, WaysGoWithTheirGroundSoThatNewLandHasRoomForItsOwn) {
     EXPECT_EQ(ListTiles(), "");
 }
 
-TEST_F(NavBuilding, WaysGoWithTheirGroundAlsoWhenTheViewerIsFarAwayBeforeTheLoaderHasBegun) {
+TEST_F(NavBuilding, TilesAreRemovedWhileTheLoaderIsBusy) {
     scene->SetDetourAutoBuild(true);
     land.height = [](float x, float z) { return std::sin(x / 3) + z / 9; };
     LoadLand(land);
@@ -386,7 +386,7 @@ TEST_F(NavBuilding, WaysGoWithTheirGroundAlsoWhenTheViewerIsFarAwayBeforeTheLoad
     EXPECT_EQ(ListTiles(), "");
 }
 
-TEST_F(NavBuilding, AMovedWorldKeepsItsWaysAndJoinsNewOnesToThem) {
+TEST_F(NavBuilding, MovingTheWorldKeepsTheTiles) {
     const Vector3 way = {100.3f, 5, -77.7f};
     land.height = [](float x, float z) { return std::sin(x + z) / 9; };
     scene->SetDetourAutoBuild(true);
@@ -414,7 +414,7 @@ TEST_F(NavBuilding, AMovedWorldKeepsItsWaysAndJoinsNewOnesToThem) {
     EXPECT_NEAR(mesh.Raycast(way, way + Vector3{0, 0, 99}).value().point.z, way.z + 3.5f, 0.5f);
     EXPECT_EQ(Rebuild(), "");
 
-    // The next land's ways count from zero.
+    // The mesh of the next scene file starts at the origin again.
     files.Unload(0);
     Write("next.scn", "<Kivo><Scene/></Kivo>");
     int32_t id = -1;
@@ -423,29 +423,29 @@ TEST_F(NavBuilding, AMovedWorldKeepsItsWaysAndJoinsNewOnesToThem) {
     EXPECT_EQ(ListTiles(), "");
 }
 
-TEST_F(NavBuilding, StreamedChunksAreJoinedWhereTheirTilesEndWithThem) {
+TEST_F(NavBuilding, ConnectsTilesThatEndAtChunkBorders) {
     ASSERT_TRUE(Configure({.squares = 2}));
     scene->SetDetourAutoBuild(true);
     LoadLand(land);
     EXPECT_EQ(navigation.FindPath("main", {-3, 0, 0}, {11, 0, 2}, 0).back().x, 11);
 }
 
-TEST_F(NavBuilding, ASceneFileAsksForItsNavigation) {
+TEST_F(NavBuilding, SceneFilesCanRequireNavigation) {
     Write("asks.scn", "<Kivo><Scene><Detour/></Scene></Kivo>");
     for (IDetourSystem *system : {static_cast<IDetourSystem *>(nullptr), common::g_interfaces.detour}) {
         common::g_interfaces.detour = system;
         const common::Held<world::Scene> other(NewScene());
         other->GetFiles().LoadFile("asks.scn", nullptr, nullptr);
         EXPECT_EQ(bool(other->GetDetourScene(false)), bool(system));
-        EXPECT_EQ(TakeComplaints(), system ? "" : "[ERROR] Detour module is required!\n");
+        EXPECT_EQ(TakeWarnings(), system ? "" : "[ERROR] Detour module is required!\n");
     }
     common::g_interfaces.detour->CreateSceneDetour(nullptr);
     std::exchange(scene, nullptr)->Release();
     common::g_interfaces.detour->ReleaseAll();
-    EXPECT_THAT(TakeComplaints(), HasSubstr("When release,There're 1 scns in detour !"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("When release,There're 1 scns in detour !"));
 }
 
-TEST_F(NavBuilding, MeshVoxelsAndPathAreDrawnWhileThatIsOn) {
+TEST_F(NavBuilding, DrawsMeshVoxelsAndPath) {
     AddBlock({0, -1, 0}, {40, 1, 20});
     LookDown({0, 24, 0});
     ASSERT_TRUE(Configure({.squares = 16}) && navigation.Rebuild("main"));

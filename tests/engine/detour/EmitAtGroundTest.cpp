@@ -9,7 +9,7 @@ namespace {
 
 using NavParticles = tests::SfxPictureStage;
 
-TEST_F(NavParticles, AreBornOnTheFirstMeshWhereThereIsOne) {
+TEST_F(NavParticles, StartAtTheHeightOfTheFirstMesh) {
     const auto getBirthHeight = [&](float x) {
         world::SfxGroup &effect = Play(Only(Quads({{"EmitAtGround", true}})));
         effect.GetSpaceNode()->SetPosition({x, 1, 5});

@@ -27,7 +27,7 @@ protected:
     NavFiles town = {.rows = {"........"}};
 };
 
-TEST_F(NavMeshFiles, AllVersionsFromThreeOnLoad) {
+TEST_F(NavMeshFiles, LoadsVersionsFromThreeOn) {
     for (town.version = 3; town.version <= 6; ++town.version) {
         WriteNav(town);
         ASSERT_TRUE(LoadFresh("Town.nav")) << town.version;
@@ -37,10 +37,10 @@ TEST_F(NavMeshFiles, AllVersionsFromThreeOnLoad) {
     WriteNav(town);
     Write("town/more.tile", "");
     EXPECT_EQ(CountFresh("town.nav"), 0);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("tile file not math with head file, 2, 3"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("tile file not math with head file, 2, 3"));
 }
 
-TEST_F(NavMeshFiles, ABadHeaderIsRefused) {
+TEST_F(NavMeshFiles, RefusesInvalidHeaders) {
     const auto header = [](NavFiles nav) { return nav.rows = {"."}, nav.Files("a")["a.nav"]; };
     const std::string good = header({});
     const std::pair<std::string, const char *> cases[] = {
@@ -58,11 +58,11 @@ TEST_F(NavMeshFiles, ABadHeaderIsRefused) {
     for (const auto &[bytes, complaint] : cases) {
         Write("a.nav", bytes);
         EXPECT_FALSE(navigation.Load("main", "a.nav", {}) || mesh.GetTiles());
-        EXPECT_THAT(TakeComplaints(), HasSubstr(complaint));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(complaint));
     }
 }
 
-TEST_F(NavMeshFiles, ABadTileIsLoggedAndMissing) {
+TEST_F(NavMeshFiles, LogsAndSkipsInvalidTiles) {
     WriteNav(town);
     const std::string good = town.Tile(1, 0);
     struct Tile {
@@ -98,39 +98,40 @@ TEST_F(NavMeshFiles, ABadTileIsLoggedAndMissing) {
         damage(tile);
         Write("town/1_0_0.tile", NavFiles::TileFile({reinterpret_cast<const char *>(&tile), sizeof tile}));
         EXPECT_EQ(CountFresh("town.nav"), 1) << &damage - damages;
-        EXPECT_THAT(TakeComplaints(), HasSubstr("town\\1_0_0.tile"));
+        EXPECT_THAT(TakeWarnings(), HasSubstr("town\\1_0_0.tile"));
     }
     Write("town/1_0_0.tile", NavFiles::TileFile(good).substr(0, 99));
     EXPECT_EQ(CountFresh("town.nav"), 1);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("tile file error, ref:-1"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("tile file error, ref:-1"));
     town.maxPolys = 2;
     WriteNav(town);
     EXPECT_EQ(CountFresh("town.nav"), 0);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Unable to add tile: (1, 0)"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Unable to add tile: (1, 0)"));
 }
 
-TEST_F(NavMeshFiles, SeveralGoIntoOneMeshWithOffsetsIfTheirSettingsAgree) {
+TEST_F(NavMeshFiles, CombinesFilesWithTheSameSettings) {
     ASSERT_TRUE(LoadNav(town, {4, 3, 0}));
     EXPECT_EQ(mesh.GetHeight(1, 1), 0);
     town.recast = {{"CellSize", "0.24995"}, {"RegionMinSize", "9"}};
-    ASSERT_TRUE(LoadNav(town, {std::nextafter(16.f, 0.f), 0.25f, 0})); // two tiles, as a script's sum may give them
+    // The width of two tiles, with a rounding error.
+    ASSERT_TRUE(LoadNav(town, {std::nextafter(16.f, 0.f), 0.25f, 0}));
     EXPECT_EQ(navigation.FindPath("main", {1, 0, 1}, {31, 0, 1}, 0).back(), (Vector3{31, 0, 1}));
     EXPECT_EQ(mesh.GetHeight(31, 1), 0.25f);
-    // Only its own origin takes the place of a tile.
+    // A file replaces an existing tile only at its own origin.
     ASSERT_TRUE(LoadNav(town, {8, 5, 0}));
     EXPECT_EQ(std::pair(*mesh.GetHeight(9, 1), *mesh.GetHeight(17, 1)), std::pair(5.f, 0.25f));
 
     town.recast = {{"CellSize", "0.251"}};
     EXPECT_FALSE(LoadNav(town, {0, 0, 8}) || LoadNav({.rows = {"."}, .version = 4}, {0, 0, 8}) ||
                  LoadNav({.rows = {"."}}, {NAN, 0, 0}));
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("recast config different: cell size 0.251000, 0.250000"),
-                                                 HasSubstr("version too old, do not support add in")));
+    EXPECT_THAT(TakeWarnings(), testing::AllOf(HasSubstr("recast config different: cell size 0.251000, 0.250000"),
+                                               HasSubstr("version too old, do not support add in")));
     EXPECT_EQ(ListTiles(), "0,0 1,0 2,0 3,0");
     navigation.RemoveTilesOutside({{12, 0, 1}, {9, 0, 0}});
     EXPECT_EQ(ListTiles(), "1,0 2,0");
 }
 
-TEST_F(NavMeshFiles, WhatIsSavedLoadsAgainAndAFailureLeavesTheOldHeader) {
+TEST_F(NavMeshFiles, LoadsWhatItSavesAndKeepsOldFilesOnFailure) {
     ASSERT_TRUE(LoadNav(town, {-8, 0, 0}));
     mesh.SetDetourConfig({.PickExtension = {1, 2, 3}, .AreaCost = {1, 2.5f}, .Flag = 0x8003});
     ASSERT_TRUE(mesh.Save(Absolute("saved.nav")));
@@ -151,20 +152,20 @@ TEST_F(NavMeshFiles, WhatIsSavedLoadsAgainAndAFailureLeavesTheOldHeader) {
     EXPECT_EQ(std::filesystem::last_write_time(Absolute("saved/-1_0_0.tile")), old);
     EXPECT_EQ(LoadFresh(Absolute("saved.nav").c_str())->GetPolyArea(poly), 1);
 
-    EXPECT_FALSE(LoadNav(town, {8, 0, 0})); // its costs are others now
+    EXPECT_FALSE(LoadNav(town, {8, 0, 0})); // refused, because the area costs differ now
     Write("blocked.nav", "old");
     Write("blocked/0_0_0.tile/in the way", "");
     EXPECT_FALSE(mesh.Save(Absolute("blocked.nav")) || mesh.Save(Absolute("no/folder.nav")));
     std::string header;
     EXPECT_TRUE(common::ReadWholeFile(Absolute("blocked.nav"), header) && header == "old");
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("detour config deffrent:area cost 1"),
-                                                 HasSubstr("can not create file"), HasSubstr("create dir errer")));
+    EXPECT_THAT(TakeWarnings(), testing::AllOf(HasSubstr("detour config deffrent:area cost 1"),
+                                               HasSubstr("can not create file"), HasSubstr("create dir errer")));
 }
 
-TEST_F(NavMeshFiles, SettingsMakeTheMeshAnewAndBadOnesChangeNothing) {
+TEST_F(NavMeshFiles, NewSettingsResetTheMeshUnlessInvalid) {
     ASSERT_TRUE(LoadNav(town));
     EXPECT_FALSE(Configure({.recast = {{"CellHeight", "0"}}}) || navigation.LoadMeshConfig("main", "none.xml"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("detour config file none.xml open failed!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("detour config file none.xml open failed!"));
     EXPECT_EQ(ListTiles(), "0,0 1,0");
     for (const auto [asked, tiles, polys] : {std::array{1, 1, 4194304}, {1000, 1024, 4096}, {20000, 16384, 256}}) {
         ASSERT_TRUE(Configure({.maxTiles = asked}));
@@ -176,7 +177,7 @@ TEST_F(NavMeshFiles, SettingsMakeTheMeshAnewAndBadOnesChangeNothing) {
     EXPECT_TRUE(RecastConfigsMatch(navigation.FindMesh("other")->GetBuildConfig(), mesh.GetBuildConfig()));
 }
 
-TEST_F(NavMeshFiles, EachSlipInTheSettingsIsTold) {
+TEST_F(NavMeshFiles, LogsEachMisspelledSetting) {
     using Node = BinaryXmlNode;
     Node recast = {"Recast"}, costs = {"AreaCost"};
     for (const char *name : {"CellSize", "CellHeight", "AgentHeight", "AgentRadius", "AgentMaxClimb", "AgentMaxSlope",
@@ -191,15 +192,16 @@ TEST_F(NavMeshFiles, EachSlipInTheSettingsIsTold) {
         const std::string path = "ways" + std::to_string(count++) + ".xml";
         Write(path, tests::EncodeTextXml(node));
         navigation.LoadMeshConfig("main", path.c_str());
-        const std::string complaints = TakeComplaints();
-        EXPECT_TRUE(complaints.empty() || complaints.find(path) != std::string::npos) << complaints;
-        return complaints;
+        const std::string warnings = TakeWarnings();
+        EXPECT_TRUE(warnings.empty() || warnings.find(path) != std::string::npos) << warnings;
+        return warnings;
     };
     EXPECT_EQ(complain(root), "");
-    for (const auto &[node, told] : tests::MisspellEach(root, {})) EXPECT_THAT(complain(node), HasSubstr(told));
+    for (const auto &[node, warning] : tests::GetMisspelledCopies(root, {}))
+        EXPECT_THAT(complain(node), HasSubstr(warning));
 }
 
-TEST_F(NavMeshFiles, TilesStreamAroundEveryViewerAlsoThoseThatWereThereFirst) {
+TEST_F(NavMeshFiles, StreamsTilesAroundAllViewers) {
     WriteNav({.rows = {".........."}, .squares = 1});
     files.SetViewRange(0, 2, 0);
     files.SetViewerPosition(0, {1, 0, 1});
@@ -225,10 +227,10 @@ TEST_F(NavMeshFiles, TilesStreamAroundEveryViewerAlsoThoseThatWereThereFirst) {
     FinishLoads();
     EXPECT_EQ(mesh.GetTiles()->GetTiles().size(), 9);
     EXPECT_FALSE(navigation.LoadAsync("main", "town.nav"));
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("tile file error"),
-                                                 HasSubstr("detour mesh main has navigation mesh already!")));
+    EXPECT_THAT(TakeWarnings(), testing::AllOf(HasSubstr("tile file error"),
+                                               HasSubstr("detour mesh main has navigation mesh already!")));
 
-    // It ends while its tiles are on their way.
+    // Removes a mesh while its tiles are being loaded.
     WriteNav({.rows = {".........."}, .squares = 1}, "other");
     ASSERT_TRUE(navigation.AddMesh("other") && navigation.LoadAsync("other", "other.nav") &&
                 navigation.RemoveMesh("other"));

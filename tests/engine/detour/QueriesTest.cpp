@@ -20,7 +20,7 @@ protected:
     dtPolyRef PolyAt(float x, float z) { return mesh.QueryPolys({x, -1, z}, {x, 99, z}, 0xFFFF, 1).at(0); }
 };
 
-TEST_F(NavQueries, PathsGoRoundCornersAndAcrossTilesOrAsNearAsTheyCome) {
+TEST_F(NavQueries, FindPathGoesAroundCornersOrToTheNearestPoint) {
     ASSERT_TRUE(LoadNav({.rows = {"..##..#.", "..##..#.", "......#."}}));
     EXPECT_EQ(Walk({3, 0, 1}, {11, 0, 1}), "3,1 4,4 8,4 11,1");
     EXPECT_EQ(Walk({1, 0, 1}, {1.5f, 0, 1}), "1,1 1.5,1");
@@ -37,7 +37,7 @@ TEST_F(NavQueries, PathsGoRoundCornersAndAcrossTilesOrAsNearAsTheyCome) {
     EXPECT_EQ(tests::heapCalls, before);
 }
 
-TEST_F(NavQueries, CostsFlagsAndAreasSteerThem) {
+TEST_F(NavQueries, CostsFlagsAndAreasChangeThePath) {
     ASSERT_TRUE(LoadNav({.rows = {".3.", ".#.", "..."}}));
     const auto walkWith = [&](float cost, uint16_t flags) {
         DetourConfig config = mesh.GetDetourConfig();
@@ -61,7 +61,7 @@ TEST_F(NavQueries, CostsFlagsAndAreasSteerThem) {
                  navigation.SetPolyArea("none", gate, 1));
 }
 
-TEST_F(NavQueries, RaysStopAtWallsAtTheHeightOfTheGround) {
+TEST_F(NavQueries, RaysStopAtWalls) {
     ASSERT_TRUE(LoadNav({.rows = {".....#"}, .height = [](float x, float) { return 3 + x / 2; }}));
     for (float z = 0.1f; z < 2; z += 0.1f) {
         const NavQuery::RayHit hit = mesh.Raycast({1, 3, 1}, {31, 0, z}).value();
@@ -70,7 +70,8 @@ TEST_F(NavQueries, RaysStopAtWallsAtTheHeightOfTheGround) {
     EXPECT_EQ(mesh.Raycast({1, 3, 1}, {9, 77, 1})->point, (Vector3{9, 77, 1}));
     EXPECT_FALSE(mesh.Raycast({15, 3, 1}, {1, 3, 1}) || mesh.Raycast({1, 3, 1}, {NAN, 0, 0}));
 
-    // It enters the box of the square from 4 to 6 at the top.
+    // The ray enters the bounding box of the square (x from 4 to 6) at its top. The result is the nearest point
+    // within 0.6 of that.
     EXPECT_TRUE(mesh.HitByRay({5, 50, 1}, {5, -50, 1}, 0.6f).value().IsEqual({5, 5.5f, 1}, 1e-3f));
     EXPECT_NEAR(mesh.HitByRay({5, 50, 2.5f}, {5, -50, 2.5f}, 0.6f).value().z, 2, 1e-3f);
     EXPECT_NEAR(mesh.HitByRay({40, 7.5f, 1}, {0, 7.5f, 1}, 1).value().x, 10, 1e-3f);
@@ -78,7 +79,7 @@ TEST_F(NavQueries, RaysStopAtWallsAtTheHeightOfTheGround) {
                  mesh.HitByRay({NAN, 0, 0}, {}, 1));
 }
 
-TEST_F(NavQueries, RaysGoAsTheLibrarysDoOverABuiltMesh) {
+TEST_F(NavQueries, RaycastMatchesTheLibrary) {
     std::minstd_rand dice;
     const auto roll = [&] { return Vector3{float(dice() % 3000) / 101, 0.25f, float(dice() % 3000) / 101}; };
     AddBlock({15, -1, 15}, {16, 1, 16});
@@ -106,7 +107,7 @@ TEST_F(NavQueries, RaysGoAsTheLibrarysDoOverABuiltMesh) {
     EXPECT_TRUE(walls > 200 && walls < 800) << walls;
 }
 
-TEST_F(NavQueries, HeightsNearestPointsAndPolygons) {
+TEST_F(NavQueries, FindsHeightsNearestPointsAndPolygons) {
     ASSERT_TRUE(LoadNav({.rows = {"......", "..#..."}, .height = [](float x, float) { return x / 2; }}));
     for (const float x : {0.f, 1.f, 2.f, 7.3f, 8.f, 12.f}) EXPECT_NEAR(mesh.GetHeight(x, 1).value(), x / 2, 1e-4f);
     EXPECT_NEAR(mesh.GetHeight(4.005f, 3).value(), 2, 1e-4f);
@@ -121,21 +122,21 @@ TEST_F(NavQueries, HeightsNearestPointsAndPolygons) {
     EXPECT_TRUE(mesh.QueryPolys({}, {9, 9, 9}, 2, 99).empty());
     EXPECT_THAT(mesh.GetPolyVerts(PolyAt(3, 1)),
                 ElementsAre(Vector3{2, 1, 0}, Vector3{2, 1, 2}, Vector3{4, 2, 2}, Vector3{4, 2, 0}));
-    // Its second edge is a wall.
+    // The result ends at the first edge without a neighbor, which is the second edge here.
     EXPECT_THAT(mesh.GetPolyNeighbours(PolyAt(5, 1)), ElementsAre(PolyAt(3, 1)));
 }
 
-TEST_F(NavQueries, TheLargestBoxHoldsAllAndOneThatIsInsideOutNothing) {
+TEST_F(NavQueries, HandlesHugeAndInvertedBoxes) {
     ASSERT_TRUE(LoadNav({.rows = {"......"}}));
     const Vector3 largest = Vector3{1, 1, 1} * std::numeric_limits<float>::max();
     EXPECT_EQ(mesh.QueryPolys(-largest, largest, 1, 99).size(), 6);
     EXPECT_EQ(mesh.FindNearestPoly({20, 0, 1}, largest), (Vector3{12, 0, 1}));
-    // The number of its first cell overflows, that of its last does not.
+    // The index of the first tile overflows, but not that of the last tile.
     const float half = -0x1p31f * mesh.GetBuildConfig().GetTileWorldSize();
     EXPECT_FALSE(mesh.FindNearestPoly({1e9f, 0, 1e9f}, {half, 1, half}));
 }
 
-TEST_F(NavQueries, IslandsAreNeverReachedAndCanBeClosed) {
+TEST_F(NavQueries, IslandsAreUnreachableAndCanBeClosed) {
     ASSERT_TRUE(LoadNav({.rows = {".....#...#.."}, .jump = {{1, 0, 1, 13, 0, 1}}}));
     EXPECT_EQ(Walk({9, 0, 1}, {17, 0, 1}), "9,1 1,1 13,1 17,1");
     std::set<int> squares;
@@ -148,25 +149,25 @@ TEST_F(NavQueries, IslandsAreNeverReachedAndCanBeClosed) {
     EXPECT_TRUE(mesh.GetHeight(17, 1) && !mesh.GetHeight(21, 1));
 }
 
-TEST_F(NavQueries, AMeshWithoutSettingsFindsNothingAndSaysSoOnce) {
+TEST_F(NavQueries, MeshWithoutSettingsFindsNothingAndLogsItOnce) {
     EXPECT_EQ(Walk({}, {}), "");
     EXPECT_FALSE(mesh.GetHeight(0, 0) || mesh.FindNearestPoly({}, {}) || mesh.GetPolyArea(1) || mesh.Save("/none.nav"));
     EXPECT_FALSE(navigation.Rebuild("main"));
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr("DetourMesh::main QueryPolys before init mesh"),
-                                                 HasSubstr("mesh main is not initialized!"),
-                                                 HasSubstr("Getheight() failed! Detour mesh main is not inited!")));
+    EXPECT_THAT(TakeWarnings(), testing::AllOf(HasSubstr("DetourMesh::main QueryPolys before init mesh"),
+                                               HasSubstr("mesh main is not initialized!"),
+                                               HasSubstr("Getheight() failed! Detour mesh main is not inited!")));
     // Characters query the mesh in every frame, so the message must not be repeated.
     EXPECT_FALSE(mesh.GetHeight(0, 0) || mesh.FindNearestPoly({}, {}));
-    EXPECT_EQ(Walk({}, {}) + TakeComplaints(), "");
+    EXPECT_EQ(Walk({}, {}) + TakeWarnings(), "");
 }
 
-TEST_F(NavQueries, ANodeThatIsSentAlongTheMeshTakesItsHeight) {
+TEST_F(NavQueries, MovingNodesFollowTheHeightOfTheMesh) {
     ASSERT_TRUE(LoadNav({.rows = {"..#."}, .height = [](float x, float) { return x; }}));
     world::ISpaceNode &node = *Add("red.gim", {1, 0, 1}).GetSpaceNode();
     node.MoveTo({7, 0, 1}, {.speed = 1, .options = world::ISpaceNode::Move::kDetourHeight});
-    for (const Vector3 &place : {Vector3{3, 3, 1}, {5, 3, 1}, {7, 7, 1}}) {
+    for (const Vector3 &position : {Vector3{3, 3, 1}, {5, 3, 1}, {7, 7, 1}}) {
         scene->StepMovingNodes(2);
-        EXPECT_TRUE(node.GetWorldPosition().IsEqual(place, 1e-4f));
+        EXPECT_TRUE(node.GetWorldPosition().IsEqual(position, 1e-4f));
     }
 }
 

@@ -8,24 +8,24 @@
 namespace kivo::device {
 namespace {
 
-std::vector<std::pair<int, int>> PlacesOf(const StreamAssignment &layout) {
+std::vector<std::pair<int, int>> GetLocations(const StreamAssignment &layout) {
     std::vector<std::pair<int, int>> places; // stream, offset
     for (uint32_t i = 0; i < layout.GetElements().GetCount(); ++i)
         places.emplace_back(layout.GetAssign(i).stream, layout.GetAssign(i).offset);
     return places;
 }
 
-TEST(VertexElement, PacksIntoSixteenBits) {
+TEST(VertexElement, FitsIntoSixteenBits) {
     EXPECT_EQ(VertexElement(Semantic::Position, ComponentType::Float, 7, false, false).Word(), 0x0800);
-    VertexElement colour(Semantic::Color0, ComponentType::UByte, 4, true, true);
-    EXPECT_EQ(colour.Word(), 0x3883);
-    EXPECT_EQ(colour.GetSemantic(), Semantic::Color0);
-    EXPECT_EQ(colour.GetSize(), 4u);
+    VertexElement color(Semantic::Color0, ComponentType::UByte, 4, true, true);
+    EXPECT_EQ(color.Word(), 0x3883);
+    EXPECT_EQ(color.GetSemantic(), Semantic::Color0);
+    EXPECT_EQ(color.GetSize(), 4u);
     EXPECT_EQ(VertexElement(Semantic::Normal, ComponentType::Short, 3, true, false).GetSize(), 6u);
     EXPECT_STREQ(GetSemanticName(Semantic::TexCoord7), "TEXCOORD7");
 }
 
-TEST(VertexElements, HoldEachSemanticOnce) {
+TEST(VertexElements, ContainEachSemanticOnce) {
     VertexElement position(Semantic::Position, ComponentType::Float, 3, false, false);
     VertexElement tex(Semantic::TexCoord0, ComponentType::Float, 2, false, false);
     VertexElements elements, other;
@@ -41,11 +41,11 @@ TEST(VertexElements, HoldEachSemanticOnce) {
     EXPECT_NE(elements.GetHash(), other.GetHash());
 }
 
-TEST(StreamAssignment, PlacesElementsOneAfterTheOther) {
+TEST(StreamAssignment, PlacesElementsInSequence) {
     SharedAssignment layout = GetPosColorTexStreamAssignment();
     EXPECT_EQ(layout, GetPosColorTexStreamAssignment());
     EXPECT_EQ(layout->GetVertexSize(), 24u);
-    EXPECT_EQ(PlacesOf(*layout), (std::vector<std::pair<int, int>>{{0, 0}, {0, 12}, {0, 16}}));
+    EXPECT_EQ(GetLocations(*layout), (std::vector<std::pair<int, int>>{{0, 0}, {0, 12}, {0, 16}}));
     EXPECT_EQ(layout->GetStream(0).stride, 24u);
     EXPECT_EQ(layout->GetUsedStreamCount(), 1u);
 }
@@ -54,21 +54,21 @@ TEST(StreamAssignment, MovesElementsToOtherStreams) {
     StreamAssignment layout(GetPosNormalColorTexStreamAssignment()->GetElements());
     const uint32_t hash = layout.GetLayoutHash();
     EXPECT_TRUE(layout.SetStream(1, 1));
-    EXPECT_EQ(PlacesOf(layout), (std::vector<std::pair<int, int>>{{0, 0}, {1, 0}, {0, 12}, {0, 16}}));
+    EXPECT_EQ(GetLocations(layout), (std::vector<std::pair<int, int>>{{0, 0}, {1, 0}, {0, 12}, {0, 16}}));
     EXPECT_EQ(layout.GetStream(0).stride, 24u);
     EXPECT_NE(layout.GetLayoutHash(), hash);
     EXPECT_EQ(layout.MoveElements(0, 3, 1), 3u);
-    EXPECT_EQ(PlacesOf(layout), (std::vector<std::pair<int, int>>{{1, 12}, {1, 0}, {1, 24}, {0, 0}}));
+    EXPECT_EQ(GetLocations(layout), (std::vector<std::pair<int, int>>{{1, 12}, {1, 0}, {1, 24}, {0, 0}}));
     EXPECT_EQ(layout.MoveElements(2, 0xFFFFFFFF, 2), 2u);
-    EXPECT_EQ(PlacesOf(layout), (std::vector<std::pair<int, int>>{{1, 12}, {1, 0}, {2, 0}, {2, 4}}));
+    EXPECT_EQ(GetLocations(layout), (std::vector<std::pair<int, int>>{{1, 12}, {1, 0}, {2, 0}, {2, 4}}));
     EXPECT_EQ(layout.GetUsedStreamCount(), 2u);
     EXPECT_FALSE(layout.SetStream(1, 8));
     EXPECT_FALSE(layout.SetStream(4, 0));
     EXPECT_EQ(layout.MoveElements(0, 1, 8), 0u);
 }
 
-// Shader caches and vertex formats are matched by these, so they never change.
-TEST(StreamAssignment, LayoutHashIsThatOfTheStoredBytes) {
+// Shader caches and vertex formats use these hashes, so the values must never change.
+TEST(StreamAssignment, HashNeverChanges) {
     // POSITION 3 floats at stream 0, offset 0: the element is 0x2600.
     const uint8_t element[] = {0x26, 0x00};
     const uint32_t elementHash = common::HashBytes(element, 2);
@@ -78,7 +78,7 @@ TEST(StreamAssignment, LayoutHashIsThatOfTheStoredBytes) {
     EXPECT_EQ(GetPosStreamAssignment()->GetLayoutHash(), common::HashBytes(bytes, 8));
 }
 
-TEST(BufferSlots, FollowTheLayout) {
+TEST(BufferSlots, MatchTheLayout) {
     BufferSlots slots(*GetPosNormalColorTexSplitStreamAssignment());
     EXPECT_EQ(slots.GetUsedCount(), 4u);
     const uint32_t strides[] = {12, 12, 4, 8, 0};
@@ -86,7 +86,7 @@ TEST(BufferSlots, FollowTheLayout) {
     EXPECT_FALSE(slots.SetBuffer(4, nullptr));
 }
 
-TEST(PrimitiveType, TakesSoManyVertices) {
+TEST(PrimitiveType, DeterminesTheNumberOfVertices) {
     const uint32_t counts[] = {10, 20, 11, 30, 12, 12};
     for (uint32_t type = 0; type < 6; ++type)
         EXPECT_EQ(GetPrimitiveVertexCount(PrimitiveType(type), 10), counts[type]) << type;
@@ -113,7 +113,7 @@ protected:
     }
 };
 
-TEST_F(DrawParams, CountTheVerticesBehindTheirOffset) {
+TEST_F(DrawParams, CountVerticesAfterTheirOffset) {
     const BufferSlots slots = *MakeParam()->slots;
     EXPECT_EQ(slots.GetVertexCount(0), 8u);
     EXPECT_EQ(slots.GetVertexCount(0, 28), 2u);
@@ -121,7 +121,7 @@ TEST_F(DrawParams, CountTheVerticesBehindTheirOffset) {
     EXPECT_EQ(slots.GetVertexCount(1), 0u);
 }
 
-TEST_F(DrawParams, AreClonedWithSlotsOfTheirOwn) {
+TEST_F(DrawParams, ClonesHaveTheirOwnSlots) {
     auto param = MakeParam();
     auto clone = std::static_pointer_cast<DrawIndiceParam>(param->Clone());
     EXPECT_EQ(clone->GetTypeId(), DrawIndiceParam::kTypeId);
@@ -135,7 +135,7 @@ TEST_F(DrawParams, AreClonedWithSlotsOfTheirOwn) {
     EXPECT_EQ(clone->indexBuffer, indices);
 }
 
-TEST_F(DrawParams, GrowFromOneKindToTheNext) {
+TEST_F(DrawParams, ConvertToMoreSpecificTypes) {
     auto param = MakeParam();
     DrawIndiceParam copy(static_cast<const DrawVerticeParam &>(*param));
     EXPECT_EQ(copy.indexBuffer, indices);
@@ -148,7 +148,7 @@ TEST_F(DrawParams, GrowFromOneKindToTheNext) {
     EXPECT_TRUE(instanced.QueryInterface(DrawIndiceParam::kTypeId, &base));
 }
 
-TEST_F(DrawParams, PrepareTiesTheirBuffersToTheFrame) {
+TEST_F(DrawParams, PrepareCommitsTheirBuffers) {
     auto param = MakeParam();
     param->Prepare();
     EXPECT_EQ(param->slots->GetSlot(0).impl, vertices->GetVertexBufferImpl());

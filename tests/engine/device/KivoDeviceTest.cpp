@@ -47,7 +47,7 @@ TEST_F(Device, DrawsByTheTypeOfTheParameter) {
     EXPECT_THAT(device.calls, ElementsAre("DrawVertice", "DrawIndice", "DrawCloneIndice", "DrawIndiceInstance"));
 }
 
-TEST_F(Device, AFrameEndsOnTheScreen) {
+TEST_F(Device, EndRenderRestoresTheWindowAndPresents) {
     auto target = rm::ResourceManager::Instance().CreateRenderTarget(MakeSurface(64, 32), nullptr, nullptr);
     device.BeginRender();
     device.BeginRender();
@@ -62,7 +62,7 @@ TEST_F(Device, AFrameEndsOnTheScreen) {
                                           "DoEndRender", "Present"));
 }
 
-TEST_F(Device, EveryCaptureRequestIsServedOnce) {
+TEST_F(Device, ServesEachCaptureRequestOnce) {
     auto first = std::make_shared<Capture>(), second = std::make_shared<Capture>();
     device.RequestCapture(first);
     device.RequestCapture(second);
@@ -74,10 +74,10 @@ TEST_F(Device, EveryCaptureRequestIsServedOnce) {
     device.GetPrimarySwapChain()->Resize(0, 0);
     device.RequestCapture(first);
     device.EndRender();
-    EXPECT_EQ(first->width, 0u); // told that it failed
+    EXPECT_EQ(first->width, 0u); // reports that the capture failed
 }
 
-TEST_F(Device, ACaptureMayWriteToWhatItsFrameHasDrawn) {
+TEST_F(Device, CaptureCallbacksMayWriteToDrawnBuffers) {
     struct Writer : ICaptureCallback {
         void OnCaptured(std::shared_ptr<image::Surface>) override {
             buffer->Update(rm::UpdateVertexBufferCommand::CreateCopy(0, 1, "x"));
@@ -92,7 +92,7 @@ TEST_F(Device, ACaptureMayWriteToWhatItsFrameHasDrawn) {
     EXPECT_EQ(writer->buffer->GetState(), rm::ResourceState::Ready);
 }
 
-TEST_F(Device, ClearsWithEightBitsAChannel) {
+TEST_F(Device, ClearsWithEightBitsPerChannel) {
     device.Clear(ClearColor | ClearStencil, math3d::Color{1.5f, 0.5f, -1, 1}, 1, 2);
     EXPECT_THAT(device.calls, ElementsAre("Clear 5 ffff8000 1 2"));
 }
@@ -108,7 +108,7 @@ TEST_F(Device, StartsWithTheDefaultStates) {
     EXPECT_THAT(draw.samplerStates[15], ElementsAre(1, 1, 0, 0, 1, 1, 1, 0, 0));
 }
 
-TEST_F(Device, SamplerBlocksBeyondTheUnitsAreIgnored) {
+TEST_F(Device, IgnoresSamplerBlocksForMissingUnits) {
     struct Watch : tests::RecordingDevice {
         void ApplySamplerState(uint32_t sampler, uint32_t, uint32_t) override { last = sampler; }
         uint32_t last = 99;
@@ -121,7 +121,7 @@ TEST_F(Device, SamplerBlocksBeyondTheUnitsAreIgnored) {
     EXPECT_EQ(watch.last, 15u);
 }
 
-TEST_F(Device, CopiesGoOnlyIntoWhatFits) {
+TEST_F(Device, CopiesOnlyToMatchingResources) {
     auto texture = rm::ResourceManager::Instance().CreateResource(
         rm::TextureDesc{rm::TextureType::Plain, 32, 16, 1, false, image::PF_A8R8G8B8});
     auto surface = MakeSurface(8, 8);
@@ -135,7 +135,7 @@ TEST_F(Device, CopiesGoOnlyIntoWhatFits) {
     EXPECT_EQ(texture->GetState(), rm::ResourceState::Committed);
 }
 
-TEST_F(Device, AsksTheBackEndBeforeItChangesTheSwapChain) {
+TEST_F(Device, ChangesTheSwapChainOnlyIfTheBackEndAgrees) {
     EXPECT_TRUE(device.SetCurrentSwapChain(device.GetPrimarySwapChain()));
     EXPECT_THAT(device.calls, IsEmpty());
     auto other = std::make_shared<tests::RecordingSwapChain>(device, false, SwapChainParam{.width = 8, .height = 8});
@@ -147,7 +147,7 @@ TEST_F(Device, AsksTheBackEndBeforeItChangesTheSwapChain) {
     EXPECT_EQ(device.GetCurrentSwapChain(), other);
 }
 
-TEST_F(Device, ComparesWhatItCanWithWhatIsWanted) {
+TEST_F(Device, ChecksRequiredCapabilities) {
     EXPECT_TRUE(device.CheckCaps({}));
     EXPECT_TRUE(device.CheckCaps({.textureUnits = 16, .separateAlphaBlend = true, .twoSidedStencil = true}));
     EXPECT_FALSE(device.CheckCaps({.textureUnits = 17}));
@@ -168,11 +168,11 @@ TEST_F(Device, CanBeInitializedAgain) {
     device.Uninitialize();
     EXPECT_FALSE(device.IsInitialized());
     EXPECT_EQ(device.GetCurrentSwapChain(), nullptr);
-    device.EndRender(); // with no swap chain the frame is over at once
+    device.EndRender(); // without a swap chain, the frame ends immediately
     EXPECT_TRUE(device.Initialize(param));
 }
 
-TEST_F(Device, LibrariesReachTheLogThroughIt) {
+TEST_F(Device, ForwardsMessagesOfLibrariesToTheLog) {
     EXPECT_EQ(KivoDevice::Current(), &device);
     rm::LogError("100%% %s", "%s");
     EXPECT_TRUE(log.Has("100% %s"));
@@ -181,7 +181,7 @@ TEST_F(Device, LibrariesReachTheLogThroughIt) {
                         "KIVO_USE_GAMERECORDER is eanbled!"));
 }
 
-TEST(DeviceShadows, ComeFromTheSettingOrTheBackEnd) {
+TEST(DeviceShadows, CountComesFromTheSettingOrTheBackEnd) {
     tests::RecordingDevice device;
     device.defaultShadowCount = 3;
     EXPECT_EQ(device.GetShadowCount(), 3u);

@@ -7,7 +7,7 @@ namespace {
 
 using Format = PixelFormat;
 
-TEST(DevicePixelFormat, DerivesItsSizesFromTheChannels) {
+TEST(DevicePixelFormat, DerivesSizesFromItsChannels) {
     struct Case {
         const Format *format;
         const char *name;
@@ -31,14 +31,14 @@ TEST(DevicePixelFormat, DerivesItsSizesFromTheChannels) {
     }
 }
 
-TEST(DevicePixelFormat, ThreeFormatsHaveNoNumberForTheOutside) {
+TEST(DevicePixelFormat, ThreeFormatsHaveNoExternalId) {
     for (uint32_t id = 0; id < Format::kCount + 2; ++id) {
         const bool gap = id == 6 || id == 10 || id == 18 || id >= Format::kCount;
         EXPECT_EQ(Format::FromId(id), Format::Get(gap ? Format::IdUNKNOWN : Format::Id(id))) << id;
     }
 }
 
-TEST(DevicePixelFormat, MeasuresRowsAndPictures) {
+TEST(DevicePixelFormat, ComputesPitchAndDataSize) {
     struct Case {
         Format::Id id;
         uint32_t width, height, alignment, pitch, size;
@@ -57,7 +57,7 @@ TEST(DevicePixelFormat, MeasuresRowsAndPictures) {
     }
 }
 
-TEST(AdapterInfo, JoinsModesOfOneSizeAndFormat) {
+TEST(AdapterInfo, MergesModesOfOneSizeAndFormat) {
     AdapterInfo adapter;
     adapter.AddMode({1024, 768, DisplayMode::kWindowed, 60, Format::X8R8G8B8()});
     adapter.AddMode({1024, 768, DisplayMode::kFullScreen, 75, Format::X8R8G8B8()});

@@ -20,7 +20,7 @@ struct RenderThreadScope {
     ~RenderThreadScope() { SetRenderThreadEnabled(false); }
 };
 
-TEST(RenderThread, WithoutItWorkRunsAtOnce) {
+TEST(RenderThread, RunsCommandsImmediatelyWithoutAThread) {
     StopRenderThread();
     std::thread::id worker;
     EnqueueRenderCommand("Test", [&] { worker = std::this_thread::get_id(); });
@@ -31,7 +31,7 @@ TEST(RenderThread, WithoutItWorkRunsAtOnce) {
     fence.Wait();
 }
 
-TEST(RenderThread, RunsWorkInOrderAndDestroysIt) {
+TEST(RenderThread, RunsCommandsInOrderAndDeletesThem) {
     RenderThreadScope scope;
     EXPECT_TRUE(SetRenderThreadEnabled(true));
     EXPECT_TRUE(IsRecordingCommands());
@@ -42,7 +42,7 @@ TEST(RenderThread, RunsWorkInOrderAndDestroysIt) {
         EnqueueRenderCommand("Test", [&, owned, i] {
             order.push_back(i);
             worker = std::this_thread::get_id();
-            // On the render thread new work is not recorded: nobody else could make room for it.
+            // Commands from the render thread run immediately, because no other thread could make room for them.
             EnqueueRenderCommand("Nested", [&] { order.push_back(-i); });
             FlushRenderCommands();
         });
@@ -53,8 +53,8 @@ TEST(RenderThread, RunsWorkInOrderAndDestroysIt) {
     EXPECT_EQ(owned.use_count(), 1);
 }
 
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // they need the memory themselves
-TEST(RenderThread, WorkRunsAtOnceWhenTheThreadCannotBeStarted) {
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // the sanitizers need a lot of address space
+TEST(RenderThread, RunsCommandsImmediatelyIfTheThreadCannotStart) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     auto tryWithoutMemory = [] {
         GetRenderCommandRing();
@@ -71,7 +71,7 @@ TEST(RenderThread, WorkRunsAtOnceWhenTheThreadCannotBeStarted) {
 #endif
 
 // Two threads fill the ring buffer many times. The sizes of the commands leave gaps at its end.
-TEST(RenderThread, TakesWorkFromSeveralThreadsAllRoundTheRing) {
+TEST(RenderThread, AcceptsCommandsFromSeveralThreads) {
     constexpr uint32_t kCommands = 100000;
     RenderThreadScope scope;
     uint64_t sums[2] = {};
@@ -106,7 +106,7 @@ TEST(RenderThread, TakesWorkFromSeveralThreadsAllRoundTheRing) {
 
 // Uploads in the ring buffer, and uploads that are too large for it. Together they are several times as large as the
 // buffer.
-TEST(RenderThread, UploadsKeepTheirBytesAndTheirOrder) {
+TEST(RenderThread, KeepsTheBytesAndTheOrderOfUploads) {
     RenderThreadScope scope;
     std::string seen, expected;
     for (uint32_t i = 0; i < 200; ++i) {
@@ -121,7 +121,7 @@ TEST(RenderThread, UploadsKeepTheirBytesAndTheirOrder) {
     EXPECT_EQ(seen, expected);
 }
 
-TEST(RenderThread, WorkThatComesWhileItStopsOvertakesNothing) {
+TEST(RenderThread, KeepsTheOrderOfCommandsWhileItStops) {
     for (int round = 0; round < 20; ++round) {
         ASSERT_TRUE(SetRenderThreadEnabled(true));
         int next = 0;
@@ -135,7 +135,7 @@ TEST(RenderThread, WorkThatComesWhileItStopsOvertakesNothing) {
     }
 }
 
-TEST(RenderThread, StopsOnlyAfterEverythingHasRun) {
+TEST(RenderThread, RunsAllCommandsBeforeItStops) {
     int done = 0;
     for (int round = 0; round < 20; ++round) {
         RenderThreadScope scope;
@@ -144,7 +144,7 @@ TEST(RenderThread, StopsOnlyAfterEverythingHasRun) {
     EXPECT_EQ(done, 1000);
 }
 
-TEST(RenderThread, FencesCountWhatIsLeft) {
+TEST(RenderThread, FencesCanWaitForAnEarlierFence) {
     RenderThreadScope scope;
     std::mutex gate;
     std::unique_lock closed(gate);
@@ -167,7 +167,7 @@ TEST(RenderThread, FencesCountWhatIsLeft) {
 }
 
 // A draw that has been recorded must use the old contents, even if the buffer is written in the same frame.
-TEST(RenderThread, AWriteWaitsForTheDrawsOfItsFrame) {
+TEST(RenderThread, WritesWaitForTheDrawsOfTheirFrame) {
     tests::RecordingDevice device;
     RenderThreadScope scope;
     auto buffer = rm::ResourceManager::Instance().CreateResource(rm::VertexBufferDesc{1, "a"});

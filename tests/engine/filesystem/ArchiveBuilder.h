@@ -116,7 +116,7 @@ inline std::string BuildZip(const TestMembers &members, uint16_t flags = 0) {
         std::string name = member.path;
         for (char &c : name)
             if (c == '\\') c = '/';
-        common::ByteWriter facts; // stand before the member and again in the directory
+        common::ByteWriter facts; // are stored before the member, and again in the directory
         const bool isStreamed = flags & 8;
         facts.Write<uint16_t>(20); // version
         facts.Write<uint16_t>(flags);

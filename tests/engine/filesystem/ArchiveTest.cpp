@@ -52,7 +52,7 @@ INSTANTIATE_TEST_SUITE_P(KindsAndOpeners, EveryArchive,
                          testing::Combine(testing::Values("kpk", "wdf", "zip", "ppk"),
                                           testing::Values("cfile", "mmap", "sys")));
 
-TEST_P(EveryArchive, ServesItsMembers) {
+TEST_P(EveryArchive, OpensItsMembers) {
     auto [kind, opener] = GetParam();
     std::string text = Repeat("some text to be packed ", 500);
     TestMembers members = {{"ui\\main.xml", text, Compression::Stored}, {"a", "plain", Compression::Stored}};
@@ -87,7 +87,7 @@ TEST_P(EveryArchive, ServesItsMembers) {
     EXPECT_EQ(files->GetLastWriteTime("a"), -1);
 }
 
-TEST_F(ArchiveTest, MountsArchivesWhereTheyLie) {
+TEST_F(ArchiveTest, MountsArchivesAtTheirPath) {
     auto archive = [&](const std::string &path, const std::string &member) {
         folder_.Write(path, BuildKpk({{member, path}, {"same", path}}));
     };
@@ -102,7 +102,7 @@ TEST_F(ArchiveTest, MountsArchivesWhereTheyLie) {
 
     struct Case {
         const char *path;
-        int depth; // from which on it is found
+        int depth; // smallest depth at which the file is found
         const char *archive;
     };
     const Case cases[] = {
@@ -126,7 +126,7 @@ TEST_F(ArchiveTest, MountsArchivesWhereTheyLie) {
     EXPECT_FALSE(Mount("kpk", -1)->Exists("same"));
 }
 
-TEST_F(ArchiveTest, ReloadSeesTheNewArchive) {
+TEST_F(ArchiveTest, ReloadReadsTheNewArchive) {
     folder_.Write("res.kpk", BuildKpk({{"a", "old"}}));
     for (const char *opener : {"os", "mmap"}) {
         auto files = Mount("kpk", 0, opener);
@@ -144,7 +144,7 @@ TEST_F(ArchiveTest, ReloadSeesTheNewArchive) {
     }
 }
 
-TEST_F(ArchiveTest, OneOfManyArchivesIsReloadedAndUnloaded) {
+TEST_F(ArchiveTest, ReloadsAndUnloadsASingleArchive) {
     folder_.Write("res/Maps/Town.kpk", BuildKpk({{"a", "old"}}));
     folder_.Write("res/other.kpk", BuildKpk({{"a", "other"}}));
     auto files = Mount("kpk", 2);
@@ -161,7 +161,7 @@ TEST_F(ArchiveTest, OneOfManyArchivesIsReloadedAndUnloaded) {
         EXPECT_FALSE(files->Reload(path)) << path;
 }
 
-TEST_F(ArchiveTest, KpkUnpacksEveryCompression) {
+TEST_F(ArchiveTest, KpkSupportsAllCompressions) {
     std::string noise;
     for (uint32_t i = 0, x = 1; i < 3000; ++i) noise += char((x = x * 1664525 + 1013904223) >> 24);
     std::string text = Repeat("<node/>", 3000) + noise + std::string(100'000, 'x') + noise.substr(0, 300);
@@ -169,7 +169,7 @@ TEST_F(ArchiveTest, KpkUnpacksEveryCompression) {
     for (uint32_t code = 0; code <= 11; ++code) members.push_back({std::to_string(code), text, Compression(code)});
     members.push_back({"12", "x", Compression::Stored});
     std::string archive = BuildKpk(members);
-    // The unknown code stands in the entry of the last member.
+    // Sets an unknown compression in the index entry of the last member.
     uint32_t hash = common::HashString("12");
     size_t entry = archive.rfind(std::string(reinterpret_cast<const char *>(&hash), 4));
     archive[entry + 24] = 12;
@@ -183,7 +183,7 @@ TEST_F(ArchiveTest, KpkUnpacksEveryCompression) {
     EXPECT_THAT(lines_.Take(), ElementsAre("E Unsupported compress type 12"));
 }
 
-TEST_F(ArchiveTest, UncodedKpkGoesByTheSizes) {
+TEST_F(ArchiveTest, KpkWithoutCodesDetectsCompressionBySize) {
     std::string text = Repeat("text", 100);
     folder_.Write("res.kpk", BuildKpk({{"z", text, Compression::Zlib}, {"s", text}}, 0));
     auto files = Mount("kpk");
@@ -191,7 +191,7 @@ TEST_F(ArchiveTest, UncodedKpkGoesByTheSizes) {
     EXPECT_EQ(Content(files->Open("s", false)), text);
 }
 
-TEST_F(ArchiveTest, ZipsThatWerePackedAsStreamsAreRead) {
+TEST_F(ArchiveTest, ReadsStreamedZips) {
     const std::string text = Repeat("text ", 99);
     const std::string zip = BuildZip({{"folder/", ""}, {"a", text, Compression::Deflate}, {"b", "stored"}}, 8);
     folder_.Write("res.zip", zip);
@@ -200,13 +200,14 @@ TEST_F(ArchiveTest, ZipsThatWerePackedAsStreamsAreRead) {
     EXPECT_EQ(Content(files->Open("b", true)), "stored");
 
     lines_.Take();
-    folder_.Write("res.zip", BuildZip({{"whole", "x"}}).substr(0, 39) + zip.substr(0, zip.size() - 22)); // cut short
+    // Without the record at the end.
+    folder_.Write("res.zip", BuildZip({{"whole", "x"}}).substr(0, 39) + zip.substr(0, zip.size() - 22));
     files->Reload("res");
     EXPECT_THAT(lines_.Take(), Contains(HasSubstr("does not tell the size of folder/")));
     EXPECT_TRUE(files->Exists("whole"));
 }
 
-TEST_F(ArchiveTest, ZipRefusesWhatItCannotRead) {
+TEST_F(ArchiveTest, ZipRefusesUnsupportedMembers) {
     folder_.Write("res.zip", BuildZip({{"a", "x"}}, 1));
     auto files = Mount("zip");
     EXPECT_TRUE(files->Exists("a"));
@@ -224,9 +225,9 @@ TEST_F(ArchiveTest, ZipRefusesWhatItCannotRead) {
     EXPECT_FALSE(files->Exists("empty"));
 }
 
-TEST_F(ArchiveTest, PpkServesTheLatestSubFile) {
+TEST_F(ArchiveTest, PpkUsesTheNewestSubFile) {
     folder_.Write("res.ppk", BuildPpkHead({1, 0xAB000000}));
-    // One name's hash is negative: the index is ordered by signed values.
+    // The hash of one name is negative, because the index is sorted by signed values.
     folder_.Write("01000000", BuildPpkSubFile({{"a", "old"}, {"b", "b"}, {"c", "c"}, {"d", "d"}}));
     folder_.Write("000000ab", BuildPpkSubFile({{"a", "new"}, {"e", Repeat("e", 50), Compression::Zlib}}));
     auto files = std::make_unique<KVFileSystem>();
@@ -247,7 +248,7 @@ TEST_F(ArchiveTest, PpkServesTheLatestSubFile) {
 }
 
 // A damaged archive must cause one line in the log, either when the archive is opened, or when the file in it is.
-TEST_F(ArchiveTest, DamagedArchivesAreRefusedWithOneLine) {
+TEST_F(ArchiveTest, LogsDamagedArchivesOnce) {
     std::string text = Repeat("text", 500);
     std::string kpk = BuildKpk({{"a", text, Compression::Zlib}});
     std::string wdf = BuildWdf({{"a", text}});
@@ -289,7 +290,7 @@ TEST_F(ArchiveTest, DamagedArchivesAreRefusedWithOneLine) {
 }
 
 // Several threads read an archive while its cache is created and deleted. Mainly for the thread sanitizer.
-TEST_F(ArchiveTest, ThreadsReadTogether) {
+TEST_F(ArchiveTest, ThreadsCanReadTheSameArchive) {
     TestMembers members;
     for (int i = 0; i < 20; ++i)
         members.push_back(

@@ -22,7 +22,7 @@ protected:
     KVFileSystem files_;
 };
 
-TEST_F(FileSystemTest, ServesTheFirstLoaderThatHasThePath) {
+TEST_F(FileSystemTest, OpensFilesFromTheFirstLoaderThatHasThem) {
     folder_.Write("one/both.txt", "first");
     folder_.Write("two/both.txt", "second");
     folder_.Write("two/sub/only.txt", "only");
@@ -46,7 +46,7 @@ TEST_F(FileSystemTest, ServesTheFirstLoaderThatHasThePath) {
     EXPECT_EQ(Content(stream), "only");
 }
 
-TEST_F(FileSystemTest, LeavesOutWhatCannotBeServed) {
+TEST_F(FileSystemTest, SkipsUnknownOpenersAndLoaders) {
     EXPECT_FALSE(files_.Init({}));
     EXPECT_FALSE(files_.Init({{.opener = "tape"}, {.loader = "punched"}}));
     EXPECT_THAT(lines_.Take(),
@@ -60,7 +60,7 @@ TEST_F(FileSystemTest, LeavesOutWhatCannotBeServed) {
     EXPECT_FALSE(files_.GetLoader(1));
 }
 
-TEST_F(FileSystemTest, RootAboveTheTopServesNothing) {
+TEST_F(FileSystemTest, RefusesARootAboveTheTopFolder) {
     EXPECT_TRUE(files_.Init({{.root = "/../etc"}}));
     EXPECT_THAT(lines_.Take(), Contains("0 KVDiscreteFileLoader opener cfile, root /../etc is not existence or "
                                         "directory."));
@@ -69,7 +69,7 @@ TEST_F(FileSystemTest, RootAboveTheTopServesNothing) {
     EXPECT_FALSE(files_.Exists("passwd"));
 }
 
-TEST_F(FileSystemTest, RootThatIsAFileServesNothing) {
+TEST_F(FileSystemTest, RefusesARootThatIsAFile) {
     folder_.Write("file", "x");
     EXPECT_TRUE(files_.Init({{.root = "./file"}}));
     std::string root = (folder_.Path() / "file").string();
@@ -79,7 +79,7 @@ TEST_F(FileSystemTest, RootThatIsAFileServesNothing) {
     EXPECT_FALSE(files_.Open("file", false));
 }
 
-TEST_F(FileSystemTest, CacheAnswersWithoutTheDisk) {
+TEST_F(FileSystemTest, CacheWorksWithoutTheDisk) {
     folder_.Write("res/f", "old");
     ASSERT_TRUE(files_.Init({{.root = "res"}}));
     files_.EnableFileCache(true);
@@ -103,7 +103,7 @@ TEST_F(FileSystemTest, CacheAnswersWithoutTheDisk) {
     EXPECT_FALSE(files_.Exists("f"));
 }
 
-TEST_F(FileSystemTest, ReloadAndUnloadGoByRoot) {
+TEST_F(FileSystemTest, ReloadsAndUnloadsByRoot) {
     folder_.Write("a/f", "a");
     folder_.Write("b/g", "b");
     ASSERT_TRUE(files_.Init({{.root = "a"}, {.root = "b"}}));
@@ -123,7 +123,7 @@ TEST_F(FileSystemTest, ReloadAndUnloadGoByRoot) {
 }
 
 // Other threads read files while the cache and the loaders change. Mainly for the thread sanitizer.
-TEST_F(FileSystemTest, ReadersMeetNoHalfChange) {
+TEST_F(FileSystemTest, ThreadsCanReadDuringChanges) {
     for (int i = 0; i < 20; ++i) folder_.Write("res/" + std::to_string(i), std::string(1000, char('a' + i)));
     ASSERT_TRUE(files_.Init({{.root = "res"}}));
     std::atomic<bool> stop = false;
@@ -173,12 +173,12 @@ protected:
     FsLines lines_;
 };
 
-TEST_F(FileCacheTest, RearrangesByAgeAndSize) {
+TEST_F(FileCacheTest, LimitsAgeAndSize) {
     struct Case {
         int seconds, megabytes;
         const char *left;
     };
-    // Last used 40, 30, 20 and 10 seconds ago; one megabyte holds one of them, two hold three.
+    // Last used 40, 30, 20, and 10 seconds ago. One megabyte holds one of the files, and two megabytes hold three.
     const Case cases[] = {{0, 0, "abcd"}, {25, 0, "cd"}, {30, 0, "bcd"}, {0, 2, "bcd"},     {0, 1, "d"},
                           {25, 2, "cd"},  {25, 1, "d"},  {-60, 0, ""},   {0, 4096, "abcd"}, {1000, 5000, "abcd"}};
     for (const Case &c : cases) {
@@ -192,7 +192,7 @@ TEST_F(FileCacheTest, RearrangesByAgeAndSize) {
     EXPECT_EQ(Cached(), "b");
 }
 
-TEST_F(FileCacheTest, TakesNothingFromBeforeAClear) {
+TEST_F(FileCacheTest, RefusesFilesFromBeforeAClear) {
     KVFileCache::Epoch before = cache_.GetEpoch();
     cache_.Clear();
     EXPECT_FALSE(cache_.Add("a", KVMemoryFile::Create(1), before));
@@ -202,12 +202,12 @@ TEST_F(FileCacheTest, TakesNothingFromBeforeAClear) {
     EXPECT_FALSE(cache_.Find("a"));
 }
 
-TEST_F(FileCacheTest, KeepsWhatItsFirstTakerHolds) {
+TEST_F(FileCacheTest, KeepsFilesThatAreInUse) {
     auto file = KVMemoryFile::Create(1 << 20);
     EXPECT_TRUE(cache_.Add("a", file, cache_.GetEpoch()));
     EXPECT_FALSE(cache_.Add("a", KVMemoryFile::Create(1), cache_.GetEpoch()));
     Add("b");
-    auto clone = cache_.Find("b")->Clone(); // locks nothing
+    auto clone = cache_.Find("b")->Clone(); // a clone does not lock the file in the cache
     cache_.Rearrange(std::chrono::seconds(-1), 1);
     EXPECT_THAT(lines_.Take(),
                 ElementsAre("0 File \"a\" is locked!", "0 [FILE CACHE] Locked size: 1.000000(MB)",

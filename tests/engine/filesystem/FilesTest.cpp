@@ -25,7 +25,7 @@ std::shared_ptr<KVRealFile> OpenReal(const char *opener, const std::string &path
     return KVRealFileOpenerRegistry::Instance().Find(opener)->Open(path);
 }
 
-TEST(MemoryFile, ReadsAndSeeksInsideItsContent) {
+TEST(MemoryFile, ReadsAndSeeks) {
     auto file = MakeMemoryFile("0123456789");
     char buffer[20];
     EXPECT_EQ(file->Read(buffer, 5), 5u);
@@ -42,7 +42,7 @@ TEST(MemoryFile, ReadsAndSeeksInsideItsContent) {
     EXPECT_TRUE(file->Seek(10, SeekOrigin::Start));
 }
 
-TEST(MemoryFile, EndsWithAZeroByteThatDoesNotCount) {
+TEST(MemoryFile, EndsWithAnExtraZeroByte) {
     EXPECT_EQ(MakeMemoryFile("text")->GetBuffer()[4], 0);
     auto empty = MakeMemoryFile("");
     EXPECT_EQ(empty->GetSize(), 0u);
@@ -79,7 +79,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Openers, RealFiles, testing::Values("cfile", "mmap", "sys"));
 
-TEST_P(RealFiles, OpenByEitherSeparatorAndAnyLetterCase) {
+TEST_P(RealFiles, OpenWithEitherSeparatorAndLetterCase) {
     folder_.Write("Data/A.txt", "hello");
     std::string path = folder_.Path().string() + "/Data/A.txt";
     std::replace(path.begin(), path.end(), '/', '\\');
@@ -95,12 +95,12 @@ TEST_P(RealFiles, OpenByEitherSeparatorAndAnyLetterCase) {
     EXPECT_FALSE(OpenReal(GetParam(), "Data"));
 }
 
-TEST_P(RealFiles, ReadWithAPositionAndWithout) {
+TEST_P(RealFiles, ReadWithAndWithoutAnOffset) {
     folder_.Write("f", "hello");
     auto file = OpenReal(GetParam(), "f");
     char buffer[8] = {};
     EXPECT_EQ(file->Read(buffer, 5), 5u);
-    // Only the C runtime's way of reading has to meet the end before it knows.
+    // The C runtime reports the end of a file only after a read beyond it.
     EXPECT_EQ(file->IsEOF(), GetParam() != std::string("cfile"));
     EXPECT_EQ(file->Read(buffer, 1), 0u);
     EXPECT_TRUE(file->IsEOF());
@@ -123,7 +123,7 @@ TEST_P(RealFiles, ReadWithAPositionAndWithout) {
     EXPECT_EQ(clone->Read(buffer, 8), 5u);
 }
 
-TEST_P(RealFiles, ReplacedByRenameIsANewFile) {
+TEST_P(RealFiles, KeepTheirContentWhenReplaced) {
     folder_.Write("f", "old!!");
     auto before = OpenReal(GetParam(), "f");
     folder_.Write("new", "new!!");
@@ -135,7 +135,7 @@ TEST_P(RealFiles, ReplacedByRenameIsANewFile) {
     EXPECT_EQ(std::string(buffer, 5), "old!!");
 }
 
-TEST_P(RealFiles, EmptyFilesOpenExceptMapped) {
+TEST_P(RealFiles, EmptyFilesOpenUnlessMapped) {
     folder_.Write("empty", "");
     auto file = OpenReal(GetParam(), "empty");
     if (GetParam() == std::string("mmap")) {
@@ -147,7 +147,7 @@ TEST_P(RealFiles, EmptyFilesOpenExceptMapped) {
     }
 }
 
-TEST(RealFile, ClonesThroughTheRegisteredOpenerByDefault) {
+TEST(RealFile, ClonesThroughTheRegisteredOpener) {
     struct Foreign final : KVRealFile {
         uint32_t ReadAt(uint64_t, void *, uint32_t) const override { return 0; }
         uint32_t GetSize() const override { return 0; }
@@ -165,7 +165,7 @@ TEST(RealFile, ClonesThroughTheRegisteredOpenerByDefault) {
     EXPECT_FALSE(file.Clone());
 }
 
-TEST(StreamFile, SeesNothingButItsWindow) {
+TEST(StreamFile, ReadsOnlyItsPartOfTheFile) {
     tests::TempFolder folder;
     folder.Write("f", "before|window|after");
     std::shared_ptr<KVRealFile> real = OpenReal("sys", "f");

@@ -17,7 +17,7 @@ std::string EnginePath(std::filesystem::path path) {
     return text;
 }
 
-TEST(Openers, AreFoundByTagAndOsIsTheCRuntime) {
+TEST(Openers, AreFoundByTag) {
     auto &registry = KVRealFileOpenerRegistry::Instance();
     EXPECT_TRUE(registry.Find("cfile"));
     EXPECT_EQ(registry.Find("os"), registry.Find("cfile"));
@@ -30,7 +30,7 @@ TEST(Openers, AreFoundByTagAndOsIsTheCRuntime) {
                                           "E KVRealFileOpener with tag mmap has already been registered!"));
 }
 
-TEST(Openers, AnswerAbsolutePathsWithoutDetours) {
+TEST(Openers, ReturnAbsolutePaths) {
     tests::TempFolder folder;
     FsLines lines;
     auto opener = KVRealFileOpenerRegistry::Instance().Find("os");
@@ -44,7 +44,7 @@ TEST(Openers, AnswerAbsolutePathsWithoutDetours) {
     EXPECT_THAT(lines.Take(), ElementsAre("E Invalid path /x/../../y!"));
 }
 
-TEST(Openers, AnswerQuestionsAboutFilesAndFolders) {
+TEST(Openers, DescribeFilesAndFolders) {
     tests::TempFolder folder;
     folder.Write("Dir/file", "x");
     std::filesystem::create_symlink("nowhere", "Dir/broken");
@@ -56,7 +56,7 @@ TEST(Openers, AnswerQuestionsAboutFilesAndFolders) {
     EXPECT_GT(opener->GetLastWriteTime("Dir/file"), 1'500'000'000);
     EXPECT_EQ(opener->GetLastWriteTime("none"), -1);
 
-    // Below the name that was asked for, whatever links lie on the way.
+    // The paths begin with the requested name, even if it is a link.
     std::string link = EnginePath(folder.Path() / "link");
     EXPECT_THAT(opener->ListDirectory("link"), UnorderedElementsAre(link + "\\file", link + "\\broken"));
     EXPECT_THAT(opener->ListDirectory("Dir/file"), IsEmpty());
@@ -84,7 +84,7 @@ TEST(LoaderKinds, AreFoundByTag) {
     EXPECT_FALSE(registry.Find("os"));
 }
 
-TEST(LoaderKinds, MakeALoaderOnlyForARootThatTheyAccept) {
+TEST(LoaderKinds, CreateLoadersOnlyForValidRoots) {
     struct Kind final : KVFileLoaderCreator {
         struct Loader final : KVFileLoader {
             std::shared_ptr<KVFile> Open(const std::string &, bool) override { return {}; }
@@ -111,7 +111,7 @@ TEST(LoaderKinds, MakeALoaderOnlyForARootThatTheyAccept) {
     EXPECT_EQ(loader->GetDepth(), 1);
 }
 
-TEST(LogSink, GetsFinishedTextCutToOneLine) {
+TEST(LogSink, GetsFormattedAndTruncatedText) {
     FsLogError("%s", "nobody listens");
     FsLines lines;
     FsLogWarning("%s", "100%d");

@@ -8,7 +8,7 @@ namespace {
 using Text = std::optional<std::string>;
 constexpr std::nullopt_t kNone = std::nullopt;
 
-TEST(PathRules, BringsEveryPathIntoOneForm) {
+TEST(PathRules, NormalizesPaths) {
     struct Case {
         const char *path;
         Text normal;
@@ -43,7 +43,7 @@ TEST(PathRules, BringsEveryPathIntoOneForm) {
         EXPECT_FALSE(IsNormalizedPath(path)) << path;
 }
 
-TEST(PathRules, JoinsAndRelates) {
+TEST(PathRules, JoinsPathsAndFindsRelativeOnes) {
     EXPECT_EQ(JoinPath("a\\b", "..\\c"), "a\\c");
     EXPECT_EQ(JoinPath("", "c"), "c");
     EXPECT_EQ(JoinPath("a", "..\\..\\c"), kNone);
@@ -63,7 +63,7 @@ TEST(PathRules, JoinsAndRelates) {
     for (const Case &c : cases) EXPECT_EQ(RelativePath(c.folder, c.path), c.relative) << c.folder << " " << c.path;
 }
 
-TEST(PathRules, TakesPathsApart) {
+TEST(PathRules, SplitsPaths) {
     EXPECT_EQ(ParentPath("a\\b\\c.d"), "a\\b");
     EXPECT_EQ(ParentPath("a/b"), "");
     EXPECT_EQ(FileName("a\\b.c.d"), "b.c.d");

@@ -38,7 +38,7 @@ private:
     std::shared_ptr<Sink> sink_ = std::make_shared<Sink>();
 };
 
-// Returns the whole content, in any way that the file provides it. "<none>" if there is no file.
+// Returns the whole content of the file, or "<none>" if there is no file.
 inline std::string Content(const std::shared_ptr<KVFile> &file) {
     if (!file) return "<none>";
     std::string content(file->GetSize(), '?');

@@ -76,7 +76,7 @@ void ReadAll(KVPackage &package, const std::string &bytes, bool mapped) {
             if (!file) continue;
             std::string content(file->GetSize(), 0);
             file->Read(content.data(), file->GetSize());
-            // Whatever is handed out was filled in: the sanitizers see to the rest.
+            // Reads all bytes, so that a sanitizer finds those that were never written.
             common::HashBytes(content.data(), content.size());
         }
     }
@@ -110,7 +110,7 @@ void FuzzOne(std::span<const uint8_t> input) {
         ReadAll(wdf, bytes, mapped);
         ReadAll(zip, bytes, mapped);
     }
-    // The input as a sub file, then as a head whose hash is right.
+    // Loads the input as a sub-file, and then as a header with the right hash.
     GetOpener()->subFile = bytes;
     KVPpk members;
     ReadAll(members, BuildPpkHead({1, 2}), false);

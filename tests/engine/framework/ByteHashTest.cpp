@@ -21,7 +21,7 @@ uint32_t Verification(Hash (*hash)(const void *, size_t, Seed)) {
     return uint32_t(hash(hashes.data(), hashes.size() * sizeof(Hash), 0));
 }
 
-TEST(ByteHash, GivesThePublishedValues) {
+TEST(ByteHash, MatchesPublishedValues) {
     EXPECT_EQ(Verification(MurmurHash2), 0x27864C1Eu);
     EXPECT_EQ(Verification(MurmurHash2A), 0x7FBD4396u);
     EXPECT_EQ(Verification(MurmurHash64A), 0x1F0D3804u);
@@ -33,7 +33,7 @@ TEST(ByteHash, GivesThePublishedValues) {
     EXPECT_EQ(~crc, 0xCBF43926u);
 }
 
-TEST(ByteHash, BytesOfTheSimpleHashesAreSigned) {
+TEST(ByteHash, SimpleHashesUseSignedBytes) {
     EXPECT_EQ(HashDjb2(""), 5381u);
     EXPECT_EQ(HashSdbm(""), 0u);
     EXPECT_EQ(HashDjb2("\xC8"), 5381u * 33 - 56);

@@ -9,7 +9,7 @@
 namespace kivo::sys {
 namespace {
 
-TEST(Clock, CountsMillisecondsFromTheFirstCall) {
+TEST(Clock, CountsMilliseconds) {
     const auto begin = std::chrono::steady_clock::now();
     double before = GetTimeMs();
     Sleep(20);
@@ -19,7 +19,7 @@ TEST(Clock, CountsMillisecondsFromTheFirstCall) {
     EXPECT_LE(passed, outside.count());
 }
 
-TEST(Clock, LocalTimeFollowsTheTimeZone) {
+TEST(Clock, LocalTimeUsesTheTimeZone) {
     setenv("TZ", "XYZ-5", 1); // five hours ahead of UTC
     tzset();
     std::time_t before = std::time(nullptr);

@@ -14,7 +14,7 @@ std::shared_ptr<EncodingConverter> Make(Encoding from, Encoding to) {
 }
 
 TEST(EncodingConverter, ConvertsBetweenAllEncodings) {
-    // One text that all encodings but the single-byte ones can write, then one that these can write too.
+    // The first text needs an encoding with several bytes for a character. The second works in all encodings.
     const std::string chinese = "\u4E2D\u6587 a", plain = "a1";
     for (int from = 0; from <= int(Encoding::Cp936); ++from) {
         bool isNarrow = Encoding(from) <= Encoding::Latin1;
@@ -33,7 +33,7 @@ TEST(EncodingConverter, ConvertsBetweenAllEncodings) {
                          "a");
 }
 
-TEST(EncodingConverter, TellsWhereAndWhyItStopped) {
+TEST(EncodingConverter, ReportsWhereAndWhyItStopped) {
     struct Case {
         Encoding from;
         std::string input;
@@ -61,7 +61,7 @@ TEST(EncodingConverter, TellsWhereAndWhyItStopped) {
     EXPECT_EQ(output, "old");
 }
 
-TEST(EncodingConverter, LeavesOutWhatCannotBeConverted) {
+TEST(EncodingConverter, CanSkipInvalidCharacters) {
     struct Case {
         Encoding from;
         std::string input;
@@ -86,13 +86,13 @@ TEST(EncodingConverter, LeavesOutWhatCannotBeConverted) {
     }
 }
 
-TEST(EncodingConverter, ThereIsNoneWithoutAWay) {
+TEST(EncodingConverter, RefusesUnsupportedEncodings) {
     EXPECT_EQ(Make(Encoding::Utf8, Encoding::Utf8), nullptr);
     EXPECT_EQ(Make(Encoding(-1), Encoding::Utf8), nullptr);
     EXPECT_EQ(Make(Encoding::Utf8, Encoding(10)), nullptr);
 }
 
-TEST(EncodingConverter, TheEnvironmentNamesTheSystemsEncoding) {
+TEST(EncodingConverter, SystemEncodingComesFromTheEnvironment) {
     struct Case {
         const char *locale;
         Encoding encoding;

@@ -24,7 +24,7 @@ protected:
     const fs::path folder_ = temp_.Path();
 };
 
-TEST(Path, TakesEitherSeparator) {
+TEST(Path, AcceptsBothSeparators) {
     struct Case {
         const char *text, *path, *parent, *fileName, *extension;
     };
@@ -51,7 +51,7 @@ TEST(Path, TakesEitherSeparator) {
     EXPECT_FALSE(IsRelativePath("\\a"));
 }
 
-TEST(PathText, IsTakenApart) {
+TEST(PathText, IsSplitIntoItsParts) {
     struct Case {
         const char *path, *folder, *fileName, *extension, *withOther;
     };
@@ -70,7 +70,7 @@ TEST(PathText, IsTakenApart) {
     }
 }
 
-TEST(Path, JoinsWithOneSeparatorButExtensionsWithNone) {
+TEST(Path, JoinsPathsWithOneSeparator) {
     struct Case {
         const char *first, *second, *joined;
     };
@@ -90,7 +90,7 @@ TEST(Path, JoinsWithOneSeparatorButExtensionsWithNone) {
     }
 }
 
-TEST_F(PathInFolder, AbsoluteAndRelativeFormsFollowTheCurrentFolder) {
+TEST_F(PathInFolder, ConvertsBetweenAbsoluteAndRelativePaths) {
     std::string here = folder_.string();
     ASSERT_EQ(GetCurrentDir().ToString(), here);
     struct Case {
@@ -120,7 +120,7 @@ TEST_F(PathInFolder, AbsoluteAndRelativeFormsFollowTheCurrentFolder) {
     EXPECT_EQ(GetCurrentDir().ToString(), "/");
 }
 
-TEST_F(PathInFolder, AFolderThatIsGoneHasNoAbsoluteForms) {
+TEST_F(PathInFolder, HandlesADeletedCurrentFolder) {
     fs::create_directory("gone");
     fs::current_path("gone");
     fs::remove(folder_ / "gone");
@@ -130,14 +130,14 @@ TEST_F(PathInFolder, AFolderThatIsGoneHasNoAbsoluteForms) {
     EXPECT_FALSE(MakeRelativeTo("/a", "x", way));
 }
 
-TEST(Path, ANameFromOutsideIsNoExtension) {
+TEST(Path, JoinFolderDoesNotTreatANameAsAnExtension) {
     EXPECT_EQ(JoinFolder("/game", ".dumps").ToString(), "/game/.dumps");
     EXPECT_EQ(JoinFolder("/", ".dumps").ToString(), "/.dumps");
     EXPECT_EQ(JoinFolder("", ".dumps").ToString(), ".dumps");
     EXPECT_EQ(JoinFolder("/game", "a.cur").ToString(), "/game/a.cur");
 }
 
-TEST(Path, FindsTheWayBetweenFolders) {
+TEST(Path, FindsTheRelativePathBetweenFolders) {
     struct Case {
         const char *base, *target, *way;
     };
@@ -154,7 +154,7 @@ TEST(Path, FindsTheWayBetweenFolders) {
     }
 }
 
-TEST_F(PathInFolder, CreatesFoldersAndSaysWhetherTheyAreThere) {
+TEST_F(PathInFolder, CreatesFolders) {
     EXPECT_TRUE(CreateDirectories(".\\record\\new"));
     EXPECT_TRUE(fs::is_directory("record/new"));
     EXPECT_TRUE(CreateDirectories("record/new/"));
@@ -164,7 +164,7 @@ TEST_F(PathInFolder, CreatesFoldersAndSaysWhetherTheyAreThere) {
     EXPECT_FALSE(CreateDirectories(""));
 }
 
-TEST_F(PathInFolder, AnswersAboutFiles) {
+TEST_F(PathInFolder, ReturnsFileInformation) {
     const std::time_t before = std::time(nullptr) - 1; // a file's time lags a little
     Touch("sub/file");
     EXPECT_TRUE(sys::FileExists("sub\\file"));
@@ -184,7 +184,7 @@ TEST_F(PathInFolder, AnswersAboutFiles) {
     EXPECT_EQ(sys::GetFileStatus("none", status), -1);
 }
 
-TEST_F(PathInFolder, ListsWhatIsNotHidden) {
+TEST_F(PathInFolder, ListDirectorySkipsHiddenFiles) {
     for (const char *name : {"d/b", "d/a", "d/.git", "d/c/x"}) Touch(name);
     std::vector<Path> entries;
     EXPECT_TRUE(ListDirectory("d", entries));
@@ -205,7 +205,7 @@ struct Scan {
     }
 };
 
-TEST_F(PathInFolder, ScansWhatMatches) {
+TEST_F(PathInFolder, ScanDirectoryFiltersByPattern) {
     for (const char *name : {"r/a.TXT", "r/b.png", "r/s.txt/c.txt", "r/s.txt/d", "r/z.txt"}) Touch(name);
     Scan all;
     EXPECT_EQ(ScanDirectory("r", Scan::See, &all, true, "*.*"), 10) << "six entries and each folder's two own";
@@ -225,7 +225,7 @@ TEST_F(PathInFolder, ScansWhatMatches) {
     EXPECT_EQ(ScanDirectory("none", Scan::See, &stopped, true, "*"), 0);
 }
 
-TEST_F(PathInFolder, NamesAreFoundAsOnWindows) {
+TEST_F(PathInFolder, FindsNamesInAnyLetterCase) {
     for (const char *name : {"Data/Tree.MTL", "Data/TREE.mtl", "data2/x", "Map/Old.txt", "map/Inner/b.txt",
                              "map/new.txt", "Карта.txt", "É.txt", "\xC4\xC9.Txt"})
         Touch(name);
@@ -242,7 +242,7 @@ TEST_F(PathInFolder, NamesAreFoundAsOnWindows) {
         {folder_.string() + "\\DATA2/new\\x", "", folder_.string() + "/data2/new/x"},
         {"data/none", "", "Data/none"},
         {"none/x", "", "none/x"},
-        // One folder in two spellings.
+        // The folder exists in two spellings, Map and map.
         {"map/old.txt", "Map/Old.txt", "Map/Old.txt"},
         {"Map/new.txt", "map/new.txt", "map/new.txt"},
         {"MAP//inner/B.txt", "map/Inner/b.txt", "map/Inner/b.txt"},
@@ -262,15 +262,15 @@ TEST_F(PathInFolder, NamesAreFoundAsOnWindows) {
     for (int i = 0; i < 200; ++i) deep.insert(0, "loop/");
     EXPECT_EQ(platform::FindPathNoCase(deep), "") << "each step has two ways to go on";
 
-    std::this_thread::sleep_for(std::chrono::milliseconds(150)); // from here on the folder is remembered
+    std::this_thread::sleep_for(std::chrono::milliseconds(150)); // from now on, the folder is cached
     const auto time = fs::last_write_time("map");
     EXPECT_EQ(platform::FindPathNoCase("map/late.txt"), "");
     Touch("map/Late.txt");
-    fs::last_write_time("map", time); // as an archive that is unpacked sets it
+    fs::last_write_time("map", time); // like an unpacked archive, which restores old times
     EXPECT_EQ(platform::FindPathNoCase("map/late.txt"), "map/Late.txt");
 }
 
-TEST_F(PathInFolder, AFileLockStaysWithTheRenamedFile) {
+TEST_F(PathInFolder, AFileLockFollowsARenamedFile) {
     Touch("log");
     platform::FileLock lock("log");
     ASSERT_TRUE(lock);
@@ -281,7 +281,7 @@ TEST_F(PathInFolder, AFileLockStaysWithTheRenamedFile) {
     EXPECT_TRUE(platform::FileLock("old"));
 }
 
-TEST(Path, KnowsTheProgram) {
+TEST(Path, FindsTheExecutable) {
     EXPECT_EQ(GetExecutablePath().GetFileName(), "test_framework");
     EXPECT_TRUE(sys::IsDirectory(GetExecutableDir()));
 }

@@ -76,7 +76,7 @@ TEST_F(ServiceTest, StartInOrderAndStopInReverse) {
     EXPECT_THAT(TakeCalls(), ElementsAre("b.Stop", "a.Stop", "b.Release", "a.Release"));
 }
 
-TEST_F(ServiceTest, ALateAnswerMovesAServiceBack) {
+TEST_F(ServiceTest, APendingInitMovesAServiceBack) {
     RegisterBoth();
     a.Answer("Init", {Pending, Done});
     root.Init();
@@ -87,7 +87,7 @@ TEST_F(ServiceTest, ALateAnswerMovesAServiceBack) {
                                    "b.Release"));
 }
 
-TEST_F(ServiceTest, AFailureDropsOnlyTheServiceThatFailed) {
+TEST_F(ServiceTest, AFailureRemovesOnlyThatService) {
     RegisterBoth();
     a.Answer("Init", {Failed});
     b.Answer("Start", {Failed});
@@ -99,7 +99,7 @@ TEST_F(ServiceTest, AFailureDropsOnlyTheServiceThatFailed) {
     EXPECT_THAT(calls, ElementsAre("a.Init", "b.Init", "b.Start", "b.Release"));
 }
 
-TEST_F(ServiceTest, APendingStopIsAskedAgainAtTheNextCall) {
+TEST_F(ServiceTest, RepeatsAPendingStop) {
     RegisterBoth();
     b.Answer("Stop", {Pending});
     root.Init();
@@ -110,14 +110,14 @@ TEST_F(ServiceTest, APendingStopIsAskedAgainAtTheNextCall) {
     EXPECT_THAT(calls, ElementsAre("b.Stop", "a.Stop", "b.Stop"));
 }
 
-TEST_F(ServiceTest, WithoutServicesEveryStepIsDone) {
+TEST_F(ServiceTest, AllStepsAreDoneWithoutServices) {
     for (auto step : {&DriverService::Init, &DriverService::Start, &DriverService::Update, &DriverService::Stop,
                       &DriverService::Release}) {
         EXPECT_EQ((root.*step)(), Done);
     }
 }
 
-TEST_F(ServiceTest, ANameIsTakenOnce) {
+TEST_F(ServiceTest, RefusesDuplicateNames) {
     EXPECT_TRUE(driver.RegisterService("a", &a));
     EXPECT_FALSE(driver.RegisterService("a", &b));
     EXPECT_FALSE(driver.RegisterService("none", nullptr));
@@ -126,7 +126,7 @@ TEST_F(ServiceTest, ANameIsTakenOnce) {
     EXPECT_THAT(calls, ElementsAre("a.Init"));
 }
 
-TEST_F(ServiceTest, StatesAndDependencies) {
+TEST_F(ServiceTest, ReportsStatesAndDependencies) {
     RegisterBoth();
     a.Answer("Start", {Failed});
     EXPECT_EQ(driver.GetServiceState("a"), ServiceState::Initializing);
@@ -149,7 +149,7 @@ TEST_F(ServiceTest, StatesAndDependencies) {
     EXPECT_EQ(driver.GetServiceState("nobody"), ServiceState::Failed);
 }
 
-TEST_F(ServiceTest, TheWrapperTellsHowFarItsServiceHasCome) {
+TEST_F(ServiceTest, TheWrapperReportsTheStateOfItsService) {
     ServiceWarpper wrapper(a);
     EXPECT_EQ(wrapper.GetState(), ServiceState::Initializing);
     a.Answer("Update", {Pending, Pending, Done}).Answer("Stop", {Failed, Done});
@@ -164,7 +164,7 @@ TEST_F(ServiceTest, TheWrapperTellsHowFarItsServiceHasCome) {
     }
 }
 
-TEST_F(ServiceTest, AStopRequestEndsWaitingButNotStopping) {
+TEST_F(ServiceTest, AStopRequestSkipsUpdatesButNotStop) {
     RegisterBoth();
     root.Init();
     root.Start();
@@ -177,7 +177,7 @@ TEST_F(ServiceTest, AStopRequestEndsWaitingButNotStopping) {
     EXPECT_THAT(calls, ElementsAre("b.Stop", "a.Stop", "b.Release", "a.Release"));
 }
 
-TEST_F(ServiceTest, RunTakesAllServicesThroughTheirLife) {
+TEST_F(ServiceTest, RunCallsAllStepsOfAllServices) {
     RegisterBoth();
     a.Answer("Update", {Pending, Done});
     driver.RequestStop(); // a request from before the run does not count

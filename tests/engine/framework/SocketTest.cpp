@@ -42,7 +42,7 @@ struct Connection {
     }
 };
 
-TEST(Socket, AnAcceptedSocketWaitsOnlyWhenItsListenerDoes) {
+TEST(Socket, AcceptedSocketsInheritTheBlockingMode) {
     char buffer[16];
     Connection connection(true);
     EXPECT_EQ(Recv(connection.server, buffer, sizeof buffer), -1);
@@ -56,7 +56,7 @@ TEST(Socket, AnAcceptedSocketWaitsOnlyWhenItsListenerDoes) {
     EXPECT_EQ(Recv(waiting.server, buffer, sizeof buffer), 0);
 }
 
-TEST(Socket, SendingToAPeerThatIsGoneIsAnErrorAndNoSignal) {
+TEST(Socket, SendingToAClosedPeerIsAnError) {
     Connection connection(false);
     EXPECT_EQ(SetSockOpt(connection.client, SocketOption::Linger, 0), 0); // closes with a reset
     CloseSocket(std::exchange(connection.client, kNoSocket));
@@ -68,7 +68,7 @@ TEST(Socket, SendingToAPeerThatIsGoneIsAnErrorAndNoSignal) {
     EXPECT_EQ(errno, EPIPE);
 }
 
-TEST(Socket, SelectKeepsThoseThatAreReady) {
+TEST(Socket, SelectKeepsReadySockets) {
     Connection connection(false);
     std::vector<Socket> read{connection.listener, connection.server}, write{connection.client};
     EXPECT_EQ(Select(&read, &write, nullptr, seconds(10)), 1);
@@ -84,22 +84,22 @@ TEST(Socket, SelectKeepsThoseThatAreReady) {
     EXPECT_EQ(Select(&read, nullptr, nullptr, std::chrono::microseconds(1)), 0);
 }
 
-TEST(Socket, DatagramsTellTheirSender) {
+TEST(Socket, DatagramsContainTheirSender) {
     Socket receiver = CreateSocket(SocketType::Datagram), sender = CreateSocket(SocketType::Datagram);
-    SocketAddress to{kThisHost, 0}, from{kThisHost, 0}, told;
+    SocketAddress to{kThisHost, 0}, from{kThisHost, 0}, source;
     ASSERT_EQ(Bind(receiver, to), 0);
     ASSERT_EQ(Bind(sender, from), 0);
     GetSockName(receiver, to);
     GetSockName(sender, from);
     EXPECT_EQ(SendTo(sender, "hi", 2, to), 2);
     char buffer[4];
-    EXPECT_EQ(RecvFrom(receiver, buffer, sizeof buffer, &told), 2);
-    EXPECT_EQ(told.port, from.port);
+    EXPECT_EQ(RecvFrom(receiver, buffer, sizeof buffer, &source), 2);
+    EXPECT_EQ(source.port, from.port);
     CloseSocket(receiver);
     CloseSocket(sender);
 }
 
-TEST(Socket, OptionsReadBack) {
+TEST(Socket, GetsAndSetsOptions) {
     Socket socket = CreateSocket(SocketType::Stream);
     int value = -5;
     for (SocketOption option : {SocketOption::ReuseAddress, SocketOption::NoDelay, SocketOption::Linger}) {

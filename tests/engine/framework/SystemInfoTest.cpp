@@ -21,7 +21,7 @@ TEST(SystemInfo, DescribesTheProcessor) {
 #endif
 }
 
-TEST(SystemInfo, DescribesTheSystem) {
+TEST(SystemInfo, DescribesTheOperatingSystem) {
     const OsInfo &os = OsInfo::Instance();
     EXPECT_EQ(os.name, "Linux");
     EXPECT_GE(os.major, 3u);
@@ -32,8 +32,9 @@ TEST(SystemInfo, MeasuresMemory) {
     MemoryInfo &memory = MemoryInfo::Instance();
     uint64_t before = memory.GetProcessMemoryUsed();
     constexpr size_t kBlock = 64 << 20;
-    auto block = std::make_unique<char[]>(kBlock);                 // filled with zeros, so all of it is in use
-    EXPECT_GE(memory.GetProcessMemoryUsed(), before + kBlock / 2); // the system counts roughly, the more cores it has
+    auto block = std::make_unique<char[]>(kBlock); // filled with zeros, so all of it is in use
+    // The system's count is less exact with more cores.
+    EXPECT_GE(memory.GetProcessMemoryUsed(), before + kBlock / 2);
     EXPECT_GT(memory.GetTotalPhysicalMemory(), memory.GetProcessMemoryUsed());
 }
 
@@ -44,7 +45,7 @@ TEST(SystemInfo, ListsRunningPrograms) {
     EXPECT_THAT(programs, testing::Not(testing::Contains("old")));
 }
 
-TEST(SystemInfo, NamesErrors) {
+TEST(SystemInfo, FormatsErrors) {
     EXPECT_STREQ(FormatSystemError(ENOENT), "No such file or directory");
     char buffer[8];
     EXPECT_EQ(FormatSystemError(ENOENT, buffer, sizeof buffer), buffer);

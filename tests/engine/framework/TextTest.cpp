@@ -9,7 +9,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using Pieces = std::vector<std::string>;
 
-TEST(Text, CaseChangesOnlyAsciiLetters) {
+TEST(Text, ChangesTheCaseOfAsciiLettersOnly) {
     EXPECT_EQ(ToLowerCopy("Audio[1].DLL \xC4\xD6"), "audio[1].dll \xC4\xD6");
     EXPECT_EQ(ToUpperCopy("Audio{1}.dll \xE4\xF6"), "AUDIO{1}.DLL \xE4\xF6");
     char buffer[] = "Tree";
@@ -32,7 +32,7 @@ TEST(Text, ComparesWithAndWithoutCase) {
     EXPECT_FALSE(EndsWith("a.MTL", ".mtl"));
 }
 
-TEST(Text, TellsALetterThatIsWrongFromAnotherWord) {
+TEST(Text, DetectsMisspelledWords) {
     for (const char *word : {"rotatd", "rotateed", "rotqted", "rtoated", "Rotated", "otated", "rotatedd"})
         EXPECT_TRUE(IsMisspelt(word, "rotated")) << word;
     for (const char *word : {"rotated", "textureRotated", "rotation", "detator", "", "rotat", "rtotaed"})
@@ -63,7 +63,7 @@ TEST(Text, ReplacesFromTheLeft) {
     }
 }
 
-TEST(Text, SplitDropsEmptyPiecesButTheLast) {
+TEST(Text, SplitDropsEmptyPiecesExceptTheLast) {
     Pieces pieces{"old"};
     Split(pieces, "a,,b,", ",");
     EXPECT_THAT(pieces, ElementsAre("a", "b", ""));
@@ -73,7 +73,7 @@ TEST(Text, SplitDropsEmptyPiecesButTheLast) {
     }
 }
 
-TEST(Text, SplitStringKeepsEveryPiece) {
+TEST(Text, SplitStringKeepsEmptyPieces) {
     Pieces pieces;
     EXPECT_TRUE(SplitString("a,,b;", ",;", pieces));
     EXPECT_THAT(pieces, ElementsAre("a", "", "b", ""));

@@ -8,7 +8,7 @@
 namespace kivo::framework {
 namespace {
 
-TEST(ThreadPool, DoesEveryPieceOnceBeforeItReturns) {
+TEST(ThreadPool, RunsEachTaskOnceBeforeItReturns) {
     for (const size_t helpers : {0, 1, 3}) {
         ThreadPool pool(helpers);
         for (const size_t count : {0, 1, 2, 1000}) {
@@ -19,7 +19,7 @@ TEST(ThreadPool, DoesEveryPieceOnceBeforeItReturns) {
     }
 }
 
-TEST(ThreadPool, WorksSideBySide) {
+TEST(ThreadPool, RunsTasksInParallel) {
     std::latch all(3);
     ThreadPool(2).ParallelFor(3, [&](size_t) { all.arrive_and_wait(); });
 }

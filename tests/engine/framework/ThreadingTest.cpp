@@ -26,7 +26,7 @@ struct Echo {
     }
 };
 
-TEST(Thread, HoldsOneThreadAtATime) {
+TEST(Thread, RunsOneThreadAtATime) {
     Echo echo;
     Thread thread;
     EXPECT_FALSE(thread.Join());
@@ -49,7 +49,7 @@ TEST(Thread, HoldsOneThreadAtATime) {
     EXPECT_TRUE(thread.Join());
 }
 
-TEST(Thread, ExitCodeIsWhatTheEntryReturned) {
+TEST(Thread, ReturnsTheExitCode) {
     Echo echo;
     echo.go.Set();
     const platform::ThreadHandle started = platform::StartThread(Echo::Run, &echo);
@@ -58,7 +58,7 @@ TEST(Thread, ExitCodeIsWhatTheEntryReturned) {
     EXPECT_EQ(exitCode, -7);
 }
 
-TEST(Thread, PriorityGoesDownAndUpAgain) {
+TEST(Thread, ChangesItsPriority) {
     Echo echo;
     Thread thread;
     ASSERT_TRUE(thread.Start(Echo::Run, &echo));
@@ -69,7 +69,7 @@ TEST(Thread, PriorityGoesDownAndUpAgain) {
     EXPECT_TRUE(thread.Join());
 }
 
-TEST(Mutex, OnlyItsHolderEntersAgain) {
+TEST(Mutex, IsRecursiveForItsOwner) {
     Mutex mutex;
     auto othersTry = [&] {
         return std::async(std::launch::async, [&] { return mutex.TryLock() && mutex.Unlock(); }).get();
@@ -102,7 +102,7 @@ TEST(Event, KeepsOneSignalAndReleasesOneWaiter) {
     for (std::thread &waiter : waiters) waiter.join();
 }
 
-TEST(NullMutex, LetsItsThreadInAsOftenAsItLikes) {
+TEST(NullMutex, CanAlwaysBeLocked) {
     NullMutex mutex;
     const std::unique_lock writer(mutex), again(mutex);
     const std::shared_lock reader(mutex);

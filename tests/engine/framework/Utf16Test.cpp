@@ -5,7 +5,7 @@
 namespace kivo::sys {
 namespace {
 
-TEST(Utf16, ConvertsCharactersOfEveryLengthBothWays) {
+TEST(Utf16, ConvertsCharactersOfAllLengths) {
     const std::string utf8 = "a\u00e9\u4e2d\U0001F600";
     std::u16string utf16;
     ASSERT_TRUE(Utf8ToUtf16(utf8, utf16));
@@ -15,7 +15,7 @@ TEST(Utf16, ConvertsCharactersOfEveryLengthBothWays) {
     EXPECT_EQ(back, utf8);
 }
 
-TEST(Utf16, InvalidTextConvertsToNothing) {
+TEST(Utf16, ReturnsAnEmptyTextForInvalidInput) {
     for (const char *text : {"a\x80", "a\xe4\xb8", "\xc0\xaf", "\xed\xa0\x80", "\xf4\x90\x80\x80", "\xe4xy", "\xff"}) {
         std::u16string out = u"old";
         EXPECT_FALSE(Utf8ToUtf16(text, out)) << text;

@@ -34,7 +34,7 @@ TEST_F(CacheFiles, AreNamedByEffectAndKey) {
     EXPECT_EQ(cache_.GetShaderPath("a.kfx", 0, 1, 2, false), "effect_cache/a.kfx/0000000000000000_1_2.vs");
 }
 
-TEST_F(CacheFiles, AreSavedWholeOrNotAtAll) {
+TEST_F(CacheFiles, AreSavedCompletelyOrNotAtAll) {
     const std::string path = cache_.GetEffectPath("a/b.kfx", 1);
     EXPECT_EQ(Load(path), "null");
     EXPECT_TRUE(cache_.Save(path, "first", 5));
@@ -51,7 +51,7 @@ TEST_F(CacheFiles, AreSavedWholeOrNotAtAll) {
     cache_.Clear();
 }
 
-TEST_F(CacheFiles, StayInsideTheirFolder) {
+TEST_F(CacheFiles, StayInTheirFolder) {
     folder_.Write("outside", "secret");
     EXPECT_EQ(Load("outside"), "null");
     EXPECT_EQ(Load("effect_cache/../outside"), "null");
@@ -60,7 +60,7 @@ TEST_F(CacheFiles, StayInsideTheirFolder) {
     EXPECT_TRUE(cache_.Save(cache_.GetEffectPath("a/../b.kfx", 1), "x", 1)) << "a detour inside is none";
 }
 
-TEST_F(CacheFiles, IncludesAreFoundBesideTheFileThatNamesThem) {
+TEST_F(CacheFiles, FindsIncludesBesideTheFileThatNamesThem) {
     auto opener = DefaultIncludeOpener::Instance();
     const struct {
         const char *current, *name, *path;

@@ -31,7 +31,7 @@ std::map<std::string, int> DecodeAll(const DefineTemplate &defineTemplate, uint6
     return {defines->begin(), defines->end()};
 }
 
-TEST(DefineTemplate, PacksOneValueOfEveryDefine) {
+TEST(DefineTemplate, EncodesADefineOfEachType) {
     test::LogCapture log;
     auto defineTemplate = DefineTemplate::FromText(kTemplate);
     ASSERT_TRUE(defineTemplate);
@@ -49,7 +49,7 @@ TEST(DefineTemplate, PacksOneValueOfEveryDefine) {
     EXPECT_THAT(log.Take(), ElementsAre("Encode #define C 5 failed, use default!", "Decode #define C failed"));
 }
 
-TEST(DefineTemplate, EnumeratesTheKeysOfCachedDefines) {
+TEST(DefineTemplate, ListsTheKeysOfCachedDefines) {
     std::vector<uint64_t> keys{99};
     DefineTemplate::FromText(kTemplate)->EnumerateKeys(&keys);
     const uint64_t c = 3 << 1;
@@ -74,7 +74,7 @@ TEST(DefineTemplate, ReadsBackWhatItWrites) {
     EXPECT_FALSE(DefineTemplate::FromText("{}")->ToText(&size));
 }
 
-TEST(DefineTemplate, SkipsWhatItCannotUseWithoutLeavingAGap) {
+TEST(DefineTemplate, SkipsInvalidItemsWithoutAGap) {
     const struct {
         const char *member, *message;
     } cases[] = {
@@ -113,16 +113,16 @@ TEST(DefineTemplate, SkipsWhatItCannotUseWithoutLeavingAGap) {
     EXPECT_EQ(DefineTemplate::FromText(R"({"__check_code__": "12"})")->GetCheckCode(), CheckCode{});
 }
 
-TEST(DefineTemplate, KeepsTheOdditiesThatStoredKeysRestOn) {
-    // An eitheror's "cache" behind its "default" is not seen.
+TEST(DefineTemplate, KeepsOldRulesThatStoredKeysDependOn) {
+    // In an "eitheror" item, "cache" is ignored if it follows "default".
     std::vector<uint64_t> keys;
     DefineTemplate::FromText(R"({"E": {"type": "eitheror", "default": 7, "cache": true}})")->EnumerateKeys(&keys);
     EXPECT_THAT(keys, ElementsAre(1));
-    // The first of equal options counts.
+    // If several options are equal, the first one is used.
     auto repeated = DefineTemplate::FromText(R"({"N": {"type": "enum", "options": [4, 4, 7], "default": 7}})");
     EXPECT_EQ(repeated->Encode(Defines({{"N", 4}})), 0u);
     EXPECT_EQ(DecodeAll(*repeated, 1)["N"], 4);
-    // A field that crosses bit 63 loses its upper bits; one beyond it counts for nothing.
+    // A field that crosses bit 63 loses its upper bits. A field beyond bit 63 has no effect.
     const char *wide = R"({"type": "const", "min": -2147483648, "max": 2147483647, "default": -2147483648})";
     std::string text = std::string(R"({"Bit": {"type": "eitheror", "default": 0}, "A": )") + wide + R"(, "B": )" +
                        wide + R"(, "C": )" + wide + "}";
@@ -133,7 +133,7 @@ TEST(DefineTemplate, KeepsTheOdditiesThatStoredKeysRestOn) {
     EXPECT_EQ(DecodeAll(*full, key)["B"], -1);
 }
 
-TEST(DefineMap, OverwritesOnlyWhenToldTo) {
+TEST(DefineMap, OverwritesOnlyOnRequest) {
     DefineMap defines, other;
     int value = 0;
     EXPECT_FALSE(defines.Set("TRUE", 5, false));

@@ -51,7 +51,7 @@ std::shared_ptr<Effect> MakeSmallEffect() {
     return effect;
 }
 
-TEST_F(EffectBinary, LiesInSectionsBehindAHeader) {
+TEST_F(EffectBinary, HasAHeaderAndSections) {
     std::string binary = BinaryOf(*MakeSmallEffect());
     std::vector<uint32_t> words;
     common::ByteReader reader(binary.data(), binary.size());
@@ -74,7 +74,7 @@ TEST_F(EffectBinary, LiesInSectionsBehindAHeader) {
     EXPECT_EQ(BinaryOf(Effect()).size(), 204u);
 }
 
-TEST_F(EffectBinary, ReadsBackToTheSameBytes) {
+TEST_F(EffectBinary, ReadsAndWritesTheSameBytes) {
     auto defineTemplate = DefineTemplate::FromText(R"({"FOG": {"type": "eitheror", "default": 0}})");
     auto effect = test::MakeRichEffect();
     effect->GetPass(2, 2)->GetShaderSource(ShaderStage::Pixel)->defines->Set("FOG", 1, true);
@@ -101,7 +101,7 @@ TEST_F(EffectBinary, ReadsBackToTheSameBytes) {
     EXPECT_EQ(again->GetPass(1, 1)->GetShaderSource(ShaderStage::Pixel), nullptr);
 }
 
-TEST_F(EffectBinary, RefusesWhatIsNoWholeBlock) {
+TEST_F(EffectBinary, RefusesIncompleteData) {
     std::string binary = BinaryOf(*MakeSmallEffect());
     EXPECT_FALSE(Load(binary.substr(0, 127)));
     EXPECT_FALSE(Load(std::string(128, ' ')));
@@ -112,7 +112,7 @@ TEST_F(EffectBinary, RefusesWhatIsNoWholeBlock) {
     EXPECT_TRUE(Load(binary + "more"));
 }
 
-TEST_F(EffectBinary, RefusesReferencesAndNumbersThatCannotBe) {
+TEST_F(EffectBinary, RefusesInvalidReferencesAndNumbers) {
     const struct {
         const char *what;
         uint32_t offset, value;

@@ -34,7 +34,7 @@ matrix4 JOIN(Wor, ld) = ((1, 0, 0, 0), (0, 1, 0, 0), (0, 0, 1, 0), (0, 0, 0, 1))
 #pragma once
 #endif
 )",
-        // Each of these may end the input, so they stand alone.
+        // Each of these may stop the compiler, so each is a separate input.
         "# pragma message(\"a\" 'b')\n",
         "#pragma wave option(line: 0)\n",
         "#include_next <a.h>\n",

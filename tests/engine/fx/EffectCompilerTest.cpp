@@ -84,7 +84,7 @@ technique Near < int Level = 2; >
 technique Far { pass { } pass { } }
 )";
 
-TEST_F(EffectCompilerTest, MakesAWholeEffectOfASource) {
+TEST_F(EffectCompilerTest, CompilesACompleteEffect) {
     opener_->files["common\\normal.h"] = "#include <bones.h>\nfloat Scale = 2;";
     opener_->files["bones.h"] = "#define BONE_COUNT 3";
     compiler_.SetDefine("USE_FOG", 1, true);
@@ -125,7 +125,7 @@ TEST_F(EffectCompilerTest, MakesAWholeEffectOfASource) {
     EXPECT_EQ(BinaryOf(*Compile(kWater)), BinaryOf(*effect));
 }
 
-// Numbers or text of a parameter, to compare and to print.
+// Returns the numbers or the text of a parameter, to compare and to print.
 std::string ValueText(const Param &param) {
     if (param.GetType() == ParamType::String) return *static_cast<const std::string *>(param.GetData().get());
     std::ostringstream text;
@@ -139,7 +139,7 @@ std::string ValueText(const Param &param) {
     return text.str();
 }
 
-TEST_F(EffectCompilerTest, GivesParametersTheirValues) {
+TEST_F(EffectCompilerTest, SetsParameterValues) {
     const struct {
         const char *declaration, *value;
     } cases[] = {
@@ -226,10 +226,10 @@ TEST_F(EffectCompilerTest, SetsStates) {
                 ElementsAre("warning: shader\\water.fx(1:32): AlphaFunc renderstate has been deprecated!"));
 }
 
-TEST_F(EffectCompilerTest, CountsWhatIsWrongAndTellsWhere) {
+TEST_F(EffectCompilerTest, CountsErrorsAndNamesTheirPosition) {
     const struct {
         const char *source;
-        std::vector<std::string> errors; // of "e.fx(line:column): ..." what follows the file name
+        std::vector<std::string> errors; // without the file name
     } cases[] = {
         {"float a;\nfloat a;", {"(2:7): Duplicate param name a"}},
         {"texture a = 1;", {"(1:13): Can't init texture type a"}},
@@ -274,7 +274,7 @@ TEST_F(EffectCompilerTest, CountsWhatIsWrongAndTellsWhere) {
          {"(2:29): Load shader source failed, file b.vs may not exist"}},
         {"technique { pass {\n PixelShader = \"lost\" ps PS; } }",
          {"(2:28): Load shader source failed, file lost may not exist"}},
-        // After a syntax error nothing more is looked at.
+        // The compiler stops at the first syntax error.
         {"int a = 1 + 2.0; float a;", {"(1:13): syntax error"}},
         {"int a = b;", {"(1:9): syntax error"}},
         {"float a = (1.0,);", {"(1:16): syntax error"}},
@@ -294,7 +294,7 @@ TEST_F(EffectCompilerTest, CountsWhatIsWrongAndTellsWhere) {
     }
 }
 
-TEST_F(EffectCompilerTest, NamesTheFileThatHoldsAnError) {
+TEST_F(EffectCompilerTest, NamesTheFileOfAnError) {
     opener_->files["b.h"] = "float b;\nfloat b;";
     EXPECT_FALSE(Compile("#include \"b.h\"\nfloat b;"));
     EXPECT_THAT(log_.Take(),
@@ -318,7 +318,7 @@ TEST_F(EffectCompilerTest, CompilesOnSeveralThreads) {
     EXPECT_THAT(binaries, testing::Each(binaries[0]));
 }
 
-TEST_F(EffectCompilerTest, ConditionsCountAsInC) {
+TEST_F(EffectCompilerTest, EvaluatesConditionsLikeC) {
     for (std::string holds :
          {"1 + 2 * 3 == 7", "-7 / 2 == -3 && -7 % 2 == -1", "-1 < 0 && !(-1 < 0u)", "(1 << 40) >> 38 == 4", "~0 == -1",
           "(0x10 | 010) == 24", "(6 & 3 ^ 1) == 3", "1 || 1 / 0", "0 ? 1 / 0 : 1 ? 2 : 0", "'A' == 65 && '\\n' == 10",
@@ -332,7 +332,7 @@ TEST_F(EffectCompilerTest, ConditionsCountAsInC) {
         }
 }
 
-TEST_F(EffectCompilerTest, IsNotOverwhelmedByASource) {
+TEST_F(EffectCompilerTest, LimitsNestingAndMacros) {
     std::string doubling = "#define M0 1\n";
     for (int i = 1; i < 40; ++i) {
         std::string before = "M" + std::to_string(i - 1);
@@ -367,7 +367,7 @@ TEST_F(EffectCompilerTest, IsNotOverwhelmedByASource) {
 }
 
 // The input ends at anything that the preprocessor or the scanner cannot read. That alone is not an error.
-TEST_F(EffectCompilerTest, KeepsWhatStandsBeforeTheEndOfItsInput) {
+TEST_F(EffectCompilerTest, KeepsWhatComesBeforeInvalidInput) {
     const struct {
         const char *rest, *message;
     } cases[] = {
@@ -420,10 +420,10 @@ TEST_F(EffectCompilerTest, StoresTheValuesOfMacros) {
         {"#define M 1+2)", std::nullopt, "Mismatched )"},
         {"#define M(x) 1", std::nullopt},
         {"#define M 2\n#undef M", std::nullopt},
-        // The compile's own defines: N is 3.
+        // The compiler has its own define N, which is 3.
         {"#define M N", 3},
         {"#undef N\n#define N 4\n#define M N", 4},
-        {"#undef N\n#define M N", 3}, // N comes back in the end
+        {"#undef N\n#define M N", 3}, // N is restored at the end
     };
     compiler_.SetDefine("N", 3, true);
     for (const auto &c : cases) {
@@ -439,7 +439,7 @@ TEST_F(EffectCompilerTest, StoresTheValuesOfMacros) {
     }
 }
 
-TEST_F(EffectCompilerTest, LetsASourceRepeatADefine) {
+TEST_F(EffectCompilerTest, AcceptsRepeatedDefines) {
     compiler_.SetDefine("DEPTH", -3, true);
     auto effect = Compile("#define TRUE 1\n#define FALSE 0\n#define DEPTH -3\nint a = DEPTH;");
     ASSERT_TRUE(effect);
@@ -449,7 +449,7 @@ TEST_F(EffectCompilerTest, LetsASourceRepeatADefine) {
     EXPECT_TRUE(Compile("#ifdef TRUE\n float a\n#endif\n")) << "not even TRUE is left";
 }
 
-TEST_F(EffectCompilerTest, KnowsOnlyOnePragma) {
+TEST_F(EffectCompilerTest, SupportsOnlyPragmaOnce) {
     opener_->files["once.h"] = "// Twice is too much.\n # pragma once\nfloat a;";
     opener_->files["more.h"] =
         "/*\n#pragma once\n*/\n//#pragma once\n#pragma warning(disable: 1)\n#pragma\n#undef N\n#define N 2\n";
@@ -460,7 +460,7 @@ TEST_F(EffectCompilerTest, KnowsOnlyOnePragma) {
     EXPECT_EQ(*effect->GetParamIntData(2), 2);
 }
 
-TEST_F(EffectCompilerTest, BracketsInRemarksAndTextsDoNotCount) {
+TEST_F(EffectCompilerTest, IgnoresBracketsInCommentsAndStrings) {
     std::string source;
     for (int i = 0; i < 250; ++i)
         source +=
@@ -486,7 +486,7 @@ TEST_F(EffectCompilerTest, SkipsByteOrderMarks) {
 }
 
 // A node gets its states when the next node begins. It then overwrites states that earlier nodes have set differently.
-TEST_F(EffectCompilerTest, HandsStatesDownToPasses) {
+TEST_F(EffectCompilerTest, PassesInheritStates) {
     auto effect = Compile(R"(
         RS_ZTest = 1;
         technique { RS_CullMode = CullBack; pass { RS_CullMode = CullNone; RS_Blend = 1; } pass { } }
@@ -503,7 +503,7 @@ TEST_F(EffectCompilerTest, HandsStatesDownToPasses) {
     EXPECT_FALSE(effect->GetChild(3)->GetRenderStates()) << "a technique without passes never gets its states";
 }
 
-TEST_F(EffectCompilerTest, MakesPipelinesWhenItHasADevice) {
+TEST_F(EffectCompilerTest, CreatesPipelinesIfItHasADevice) {
     const char *source = "technique { pass { PixelShader = \"a.ps\" ps PS; } }";
     auto effect = Compile(source, &device_);
     ASSERT_TRUE(effect);
@@ -512,7 +512,7 @@ TEST_F(EffectCompilerTest, MakesPipelinesWhenItHasADevice) {
     EXPECT_TRUE(Compile(source, &device_)) << "a pass that fails can be tried again later";
 }
 
-TEST_F(EffectCompilerTest, LeavesNothingBehind) {
+TEST_F(EffectCompilerTest, LeaksNoMemory) {
     std::string source;
     for (int number = 0; number < 300; ++number) {
         const std::string name = "A" + std::to_string(number);

@@ -49,7 +49,7 @@ protected:
     test::FakeDevice device_;
 };
 
-TEST_F(EffectFactoryTest, ServesAVariantFromTheCacheAndThenFromMemory) {
+TEST_F(EffectFactoryTest, LoadsAVariantFromTheCacheOnce) {
     StoreEffect(1, *test::MakeRichEffect());
     EXPECT_FALSE(Create()) << "nothing may be read yet, and there is no source";
     factory_.behavior = CacheReadEffect;
@@ -64,7 +64,7 @@ TEST_F(EffectFactoryTest, ServesAVariantFromTheCacheAndThenFromMemory) {
     EXPECT_EQ(opener_->asked[std::string(kEffect) + ".json"], 2) << "once, and once more after Clear";
 }
 
-TEST_F(EffectFactoryTest, DropsWhatWasCompiledUnderAnotherCheckCode) {
+TEST_F(EffectFactoryTest, IgnoresCachedEffectsWithAnotherCheckCode) {
     auto effect = test::MakeRichEffect();
     effect->SetCheckCode({9});
     StoreEffect(1, *effect);
@@ -72,7 +72,7 @@ TEST_F(EffectFactoryTest, DropsWhatWasCompiledUnderAnotherCheckCode) {
     EXPECT_FALSE(Create());
 }
 
-TEST_F(EffectFactoryTest, CompilesAVariantOnceAndKeepsItForTheNextRun) {
+TEST_F(EffectFactoryTest, CompilesAVariantOnceAndCachesIt) {
     opener_->files[kEffect] = kSource;
     factory_.behavior = CacheWriteEffect;
     auto effect = Create();
@@ -82,7 +82,7 @@ TEST_F(EffectFactoryTest, CompilesAVariantOnceAndKeepsItForTheNextRun) {
     EXPECT_EQ(opener_->asked[kEffect], 2);
     EXPECT_EQ(cache_->files.size(), 2u);
 
-    factory_.Clear(); // as after a start
+    factory_.Clear(); // like after a restart
     factory_.behavior = CacheReadEffect | CacheWriteEffect;
     EXPECT_NE(Create(), effect);
     EXPECT_EQ(opener_->asked[kEffect], 2) << "read from the cache";
@@ -93,7 +93,7 @@ TEST_F(EffectFactoryTest, CompilesAVariantOnceAndKeepsItForTheNextRun) {
     EXPECT_GT(cache_->files[cache_->GetEffectPath(kEffect, 1)].size(), 200u);
 }
 
-TEST_F(EffectFactoryTest, StoresNothingOfASourceThatWasCutShort) {
+TEST_F(EffectFactoryTest, DoesNotCacheTruncatedSources) {
     factory_.behavior = CacheWriteEffect | CacheWritePipeline;
     opener_->files[kEffect] = "float";
     EXPECT_FALSE(Create({}, &device_));
@@ -108,7 +108,7 @@ TEST_F(EffectFactoryTest, StoresNothingOfASourceThatWasCutShort) {
     EXPECT_EQ(cache_->files.size(), 2u) << "effect and pipeline";
 }
 
-TEST_F(EffectFactoryTest, CompilesWithCachedPipelinesAndShaderTexts) {
+TEST_F(EffectFactoryTest, UsesCachedPipelinesAndShaders) {
     factory_.behavior = CacheReadPipeline | CacheReadShader;
     opener_->files[kEffect] = kSource;
     cache_->files[cache_->GetShaderPath(kEffect, 1, 1, 1, false)] = "cached text";
@@ -124,7 +124,7 @@ TEST_F(EffectFactoryTest, CompilesWithCachedPipelinesAndShaderTexts) {
 }
 
 // The compiled effect only contains the defines of the template.
-TEST_F(EffectFactoryTest, GivesShadersTheSameDefinesWithAndWithoutTheCache) {
+TEST_F(EffectFactoryTest, ShadersGetTheSameDefinesWithAndWithoutTheCache) {
     opener_->files[kEffect] = std::string("#define LIGHTS (BONES + LATER)\n#define LATER 4\n") + kSource;
     factory_.behavior = CacheReadEffect | CacheWriteEffect;
     auto create = [&](IApplied *device) {
@@ -143,7 +143,7 @@ TEST_F(EffectFactoryTest, GivesShadersTheSameDefinesWithAndWithoutTheCache) {
     EXPECT_EQ(cache_->files.size(), 1u);
 }
 
-TEST_F(EffectFactoryTest, RemembersThatThereIsNoTemplate) {
+TEST_F(EffectFactoryTest, RemembersMissingTemplates) {
     opener_->files.clear();
     EXPECT_FALSE(Create());
     EXPECT_FALSE(Create());
@@ -157,7 +157,7 @@ TEST_F(EffectFactoryTest, RemembersThatThereIsNoTemplate) {
     EXPECT_THAT(log_.Take(), testing::Contains("Failed to parse define template file shader\\water.fx.json"));
 }
 
-TEST_F(EffectFactoryTest, KeepsPipelinesUnderTheVertexStagesKey) {
+TEST_F(EffectFactoryTest, CachesPipelinesByTheKeyOfTheVertexStage) {
     StoreEffect(1, *test::MakeRichEffect());
     factory_.behavior = CacheReadEffect | CacheReadPipeline | CacheWritePipeline;
     ASSERT_TRUE(Create({}, &device_));
@@ -179,7 +179,7 @@ TEST_F(EffectFactoryTest, KeepsPipelinesUnderTheVertexStagesKey) {
     EXPECT_THAT(device_.TakeCalls(), testing::Contains("compile text -")) << "that one was stale";
 }
 
-TEST_F(EffectFactoryTest, TakesCachedShaderTextsOfTheRightCheckCode) {
+TEST_F(EffectFactoryTest, AcceptsCachedShadersOnlyWithTheRightCheckCode) {
     const std::string line = "// __check_code__: ", code = kCode;
     const struct {
         std::string text;
@@ -208,7 +208,7 @@ TEST_F(EffectFactoryTest, TakesCachedShaderTextsOfTheRightCheckCode) {
 TEST_F(EffectFactoryTest, CreatesEffectsOnSeveralThreadsWhileItIsCleared) {
     StoreEffect(1, *test::MakeRichEffect());
     factory_.behavior = CacheReadEffect;
-    std::vector<std::thread> threads; // each with an opener of its own, for those count without a lock
+    std::vector<std::thread> threads; // each has its own opener, because an opener counts without a lock
     std::atomic<int> created = 0;
     DefineMap defines;
     for (int i = 0; i < 3; ++i)

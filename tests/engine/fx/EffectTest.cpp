@@ -12,7 +12,7 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-TEST(Param, TakesTypesAndSizesThatItCanHold) {
+TEST(Param, RefusesInvalidTypesAndSizes) {
     const struct {
         ParamType type;
         uint64_t dimension1, dimension2;
@@ -57,7 +57,7 @@ TEST(Annotation, FindsTheFirstEntryOfAName) {
     EXPECT_EQ(Annotation::Create(params, 0)->Find("SasUiMin"), 0u);
 }
 
-TEST(Effect, NumbersWhatItHoldsFromOne) {
+TEST(Effect, IndexesStartAtOne) {
     auto effect = test::MakeRichEffect();
     EXPECT_EQ(effect->FindTechnique("Far"), 2u);
     EXPECT_EQ(effect->FindTechnique("far"), 0u);
@@ -76,7 +76,7 @@ TEST(Effect, NumbersWhatItHoldsFromOne) {
     EXPECT_EQ(*desc.annotations->GetStringData(desc.annotations->Find("SasUiLabel")), "Fog colour");
 }
 
-TEST(Effect, GivesNewChildrenItsTextureBindings) {
+TEST(Effect, ChildrenInheritTextureBindings) {
     Effect effect;
     effect.SetSamplerTexture(2, 5);
     auto technique = effect.NewChild();
@@ -93,7 +93,7 @@ TEST(Effect, GivesNewChildrenItsTextureBindings) {
     EXPECT_THAT(log.Take(), ElementsAre("BaseEffect::AddChild failed! Child already has parent."));
 }
 
-TEST(Effect, ChangesStatesOnlyWhereABlockHoldsThem) {
+TEST(Effect, ChangesOnlyStatesThatABlockContains) {
     auto effect = test::MakeRichEffect();
     Pass *pass = effect->GetPass(2, 2);
     EXPECT_TRUE(effect->SetRenderState(RS_ZFunc, CmpAlways));
@@ -115,7 +115,7 @@ TEST(Effect, ChangesStatesOnlyWhereABlockHoldsThem) {
     EXPECT_EQ(pass->SetRenderStateMask(0), nullptr);
 }
 
-TEST(Effect, AppliesAPassInOrderAndMakesItsPipelineOnce) {
+TEST(Effect, AppliesAPassInOrderAndCompilesOnce) {
     auto effect = test::MakeRichEffect();
     effect->GetPass(1, 1)->GetShaderSource(ShaderStage::Vertex)->text = "vs";
     test::FakeDevice device;
@@ -135,7 +135,7 @@ TEST(Effect, AppliesAPassInOrderAndMakesItsPipelineOnce) {
     EXPECT_THAT(device.TakeCalls(), IsEmpty());
 }
 
-TEST(Effect, ADrawUsesWhatAnotherThreadHasMadeAhead) {
+TEST(Effect, UsesPipelinesThatAnotherThreadCompiled) {
     for (const bool compiles : {true, false}) {
         test::LogCapture log;
         auto effect = test::MakeRichEffect();
@@ -151,7 +151,7 @@ TEST(Effect, ADrawUsesWhatAnotherThreadHasMadeAhead) {
     }
 }
 
-TEST(Effect, ADrawWaitsForNoOtherPassThatAnotherThreadMakes) {
+TEST(Effect, ADrawDoesNotWaitForOtherPasses) {
     struct Device : test::FakeDevice {
         std::shared_ptr<IPipeline> CompilePipeline(const std::shared_ptr<ShaderSource> &vertex,
                                                    const std::shared_ptr<ShaderSource> &pixel,
@@ -173,7 +173,7 @@ TEST(Effect, ADrawWaitsForNoOtherPassThatAnotherThreadMakes) {
     other.join();
 }
 
-TEST(Effect, APassThatHasFailedWaitsForAReasonToTryAgain) {
+TEST(Effect, AllowsRetryAfterFailure) {
     struct Device : test::FakeDevice {
         using IApplied::BeginEpoch;
     };
@@ -197,7 +197,7 @@ TEST(Effect, APassThatHasFailedWaitsForAReasonToTryAgain) {
     }
 }
 
-TEST(Effect, APassWhoseDeviceWasResetWhileItCompiledTriesAgain) {
+TEST(Effect, RetriesIfTheDeviceWasResetDuringCompilation) {
     struct Device : test::FakeDevice {
         std::shared_ptr<IPipeline> CompilePipeline(const std::shared_ptr<ShaderSource> &vertex,
                                                    const std::shared_ptr<ShaderSource> &pixel,
@@ -214,7 +214,7 @@ TEST(Effect, APassWhoseDeviceWasResetWhileItCompiledTriesAgain) {
     EXPECT_TRUE(effect->ApplyPass(1, 1, &device));
 }
 
-TEST(Effect, StandsAroundAReadyPipeline) {
+TEST(Effect, CanBeCreatedFromAPipeline) {
     test::FakeDevice device;
     auto effect = Effect::FromPipeline(std::make_shared<test::FakePipeline>(&device.calls));
     EXPECT_EQ(effect->FindParam("World"), 1u);
@@ -222,7 +222,7 @@ TEST(Effect, StandsAroundAReadyPipeline) {
     EXPECT_EQ(device.calls, (test::Calls{"bind 1", "pipeline", "commit 1"}));
 }
 
-TEST(Effect, SharesTextureStorageUntilReset) {
+TEST(Effect, SharesTextureDataUntilReset) {
     auto effect = test::MakeRichEffect();
     auto texture = std::make_shared<int>(7);
     effect->SetParamData(2, texture);
@@ -232,7 +232,7 @@ TEST(Effect, SharesTextureStorageUntilReset) {
     EXPECT_EQ(effect->GetParams()[1]->GetType(), ParamType::Texture);
 }
 
-TEST(Effect, LetsGoOfSharedStorage) {
+TEST(Effect, ReleasesSharedData) {
     auto effect = test::MakeRichEffect();
     for (uint32_t param = 1; param <= effect->GetParamCount(); ++param) {
         effect->SetParamData(param, std::make_shared<std::array<char, 64>>());
@@ -243,7 +243,7 @@ TEST(Effect, LetsGoOfSharedStorage) {
     EXPECT_EQ(*static_cast<std::string *>(effect->GetParamData(4)), "");
 }
 
-TEST(Effect, CountsItsParametersAsMemory) {
+TEST(Effect, MemorySizeIncludesParametersAndStates) {
     Effect effect;
     size_t empty = effect.GetMemorySize();
     auto param = std::make_shared<Param>("Color");
@@ -256,7 +256,7 @@ TEST(Effect, CountsItsParametersAsMemory) {
     EXPECT_EQ(technique.GetMemorySize(), bare + GetStatesMemorySize(technique.GetRenderStates()));
 }
 
-TEST(Log, CutsLongTextsAndIsSilentWithoutAnInterface) {
+TEST(Log, TruncatesLongTexts) {
     LogError("%s", "nobody listens");
     test::LogCapture log;
     LogWarning("%s", std::string(2000, 'x').c_str());

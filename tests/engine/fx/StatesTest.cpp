@@ -11,7 +11,7 @@ std::shared_ptr<States> Block(std::initializer_list<uint32_t> ids, StateKind kin
     return MakeStates(ids.begin(), ids.size(), kind);
 }
 
-TEST(States, LaysValuesOutByAscendingIdWithTheirWidths) {
+TEST(States, StoresValuesByAscendingId) {
     auto block = Block({RS_ZWritable, RS_ZFunc, RS_ZFunc, 64, 1000});
     ASSERT_EQ(block->count, 2u) << "repeated ids count once, impossible ones not at all";
     EXPECT_EQ(block->positions[0], 0);
@@ -29,7 +29,7 @@ TEST(States, LaysValuesOutByAscendingIdWithTheirWidths) {
     EXPECT_EQ(GetStatesMemorySize(nullptr), 0u);
 }
 
-TEST(States, FindsAndKeepsOnlyTheIdsItWasMadeWith) {
+TEST(States, FindsOnlyItsOwnIds) {
     auto block = Block({3, 31, 33, 40});
     uint32_t index = 0, value = 77;
     EXPECT_TRUE(FindStateIndex(block.get(), 40, &index));
@@ -63,7 +63,7 @@ TEST(States, PacksValuesAtTheirPositions) {
     EXPECT_EQ(GetPackedStates32(wide.get()), 1u) << "what starts beyond the key adds nothing";
 }
 
-TEST(States, CopiesOnlySharedIdsOfTheSameKind) {
+TEST(States, CopiesSharedIdsOfTheSameKind) {
     auto from = Block({0, 1, 34}), to = Block({1, 2, 34}), sampler = Block({0, 1}, StateKind::Sampler);
     for (uint32_t id : {0, 1, 34}) SetStateValue(from.get(), id, 10 + id);
     CopyStateValues(to.get(), from.get());
@@ -72,7 +72,7 @@ TEST(States, CopiesOnlySharedIdsOfTheSameKind) {
     EXPECT_EQ(sampler->values[0], 0u);
 }
 
-TEST(States, KnowsWhichValuesFit) {
+TEST(States, ValidatesValues) {
     const struct {
         bool sampler;
         uint32_t id, value;
@@ -88,7 +88,7 @@ TEST(States, KnowsWhichValuesFit) {
     EXPECT_EQ(GetSamplerStateBits(1000), 0u);
 }
 
-TEST(States, ReachTheDeviceInAscendingOrder) {
+TEST(States, AreAppliedInAscendingOrder) {
     test::FakeDevice device;
     auto block = Block({RS_FillMode, RS_ZTest, RS_ColorWriteMask});
     SetStateValue(block.get(), RS_ColorWriteMask, ColorMaskAll);
@@ -97,7 +97,7 @@ TEST(States, ReachTheDeviceInAscendingOrder) {
     EXPECT_EQ(device.calls, (test::Calls{"render 0=0", "render 31=15", "render 34=0", "sampler 3 2=0"}));
 }
 
-TEST(UInt128, ShiftsOverBothHalves) {
+TEST(UInt128, ShiftsAcrossBothHalves) {
     const UInt128 value(0x8000000000000001, 0xC000000000000003);
     const struct {
         UInt128 amount, left, right;
@@ -115,7 +115,7 @@ TEST(UInt128, ShiftsOverBothHalves) {
     }
 }
 
-TEST(UInt128, CountsLikeABuiltInInteger) {
+TEST(UInt128, CalculatesLikeABuiltInInteger) {
     const UInt128 most = ~UInt128(), two64(1, 0);
     EXPECT_EQ(UInt128(-1), UInt128(0, ~uint64_t(0))) << "sign-extended to 64 bits only";
     EXPECT_EQ(UInt128() - 1, most);

@@ -16,7 +16,7 @@ using testing::ElementsAre;
 
 class GLContextMgrTest : public MainContext {};
 
-TEST_F(GLContextMgrTest, TellsWhatTheMainContextIsLike) {
+TEST_F(GLContextMgrTest, DescribesTheMainContext) {
     const GLContextInfo *info = manager_.GetContextInfo(main_);
     ASSERT_TRUE(info);
     EXPECT_EQ(info->params.colorBits, 24);
@@ -32,7 +32,7 @@ TEST_F(GLContextMgrTest, TellsWhatTheMainContextIsLike) {
     EXPECT_THAT(log_->text, testing::HasSubstr("error: Main GLContext has already been created.\n"));
 }
 
-TEST_F(GLContextMgrTest, LeavesNothingBehindWhenThereIsNoSuchContext) {
+TEST_F(GLContextMgrTest, CleansUpIfAContextCannotBeCreated) {
     manager_.DestroyContext(main_);
     EXPECT_EQ(GetGLInterface(), GLInterface::NONE);
     EXPECT_EQ(glBindTexture, nullptr);
@@ -44,7 +44,7 @@ TEST_F(GLContextMgrTest, LeavesNothingBehindWhenThereIsNoSuchContext) {
     EXPECT_GE(manager_.GetContextInfo(next)->params.samples, 1);
 }
 
-TEST_F(GLContextMgrTest, TellsOfADriverThatHasLessThanWasWanted) {
+TEST_F(GLContextMgrTest, WarnsIfTheDriverHasFewerDepthBits) {
     manager_.DestroyContext(main_);
     TakeLog();
     const uint32_t poor = manager_.CreateMainContext({.window = window_, .depthBits = 200});
@@ -56,7 +56,7 @@ TEST_F(GLContextMgrTest, TellsOfADriverThatHasLessThanWasWanted) {
     EXPECT_THAT(log_->text, testing::Not(testing::HasSubstr("stencil"))) << "there is a stencil buffer";
 }
 
-TEST_F(GLContextMgrTest, GivesThreadsClonesThatShareAllObjects) {
+TEST_F(GLContextMgrTest, ClonesShareObjectsWithOtherThreads) {
     glBindBuffer(GL_ARRAY_BUFFER, 0);
     EnableStateTracking(true);
     GLuint buffer = 0;
@@ -100,9 +100,9 @@ TEST_F(GLContextMgrTest, GivesThreadsClonesThatShareAllObjects) {
     EXPECT_THAT(ids, ElementsAre());
 }
 
-TEST_F(GLContextMgrTest, AWindowThatHasGrownIsBlackBesideItsSmoothedPicture) {
+TEST_F(GLContextMgrTest, FillsAGrownWindowWithBlack) {
     glClearColor(1, 0, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT); // as the driver may leave it
+    glClear(GL_COLOR_BUFFER_BIT); // a driver may leave old content there
     MultisampleBuffer smaller;
     smaller.SetSamples(4, {32, 32});
     glClear(GL_COLOR_BUFFER_BIT);
@@ -113,7 +113,7 @@ TEST_F(GLContextMgrTest, AWindowThatHasGrownIsBlackBesideItsSmoothedPicture) {
     EXPECT_THAT(seen, ElementsAre(255, 0, 0, 0, 0, 0));
 }
 
-TEST_F(GLContextMgrTest, AnswersEveryRequestForAPicture) {
+TEST_F(GLContextMgrTest, AnswersEveryCaptureRequest) {
     struct Capture : ICapture {
         void OnCaptured(std::shared_ptr<image::Surface> picture) override {
             ++calls;

@@ -15,7 +15,7 @@ namespace {
 using testing::Contains;
 using testing::ElementsAre;
 
-TEST(GLEnumName, JoinsUpToFourNames) {
+TEST(GLEnumName, ListsUpToFourNames) {
     const std::pair<uint32_t, const char *> expected[] = {
         {0x0, "GL_ZERO|GL_FALSE|GL_NONE|GL_NO_ERROR"},
         {0x1, "GL_CURRENT_BIT|GL_TRUE|GL_ONE|GL_CLIENT_PIXEL_STORE_BIT"},
@@ -40,7 +40,7 @@ TEST(GLEnumName, JoinsUpToFourNames) {
     EXPECT_EQ(GLEnumName(0x10001), nullptr);
 }
 
-TEST(GLFormats, ComeInTheFormsOfEachInterface) {
+TEST(GLFormats, DependOnTheInterface) {
     using enum GLInterface;
     auto find = [](GLInterface kind, GLCaps caps, bool storage, FormatKey key) {
         FormatTable table = BuildFormatTable(kind, caps, storage);
@@ -65,7 +65,7 @@ TEST(GLFormats, ComeInTheFormsOfEachInterface) {
               (InternalFormatPair{GL_BGRA, 0}));
 }
 
-TEST(GLDialects, FollowTheInterfaceAndTheEffect) {
+TEST(GLDialects, DependOnTheInterfaceAndTheEffect) {
     using enum GLInterface;
     const auto version = [](GLInterface kind, bool isNewer) {
         const Dialect *dialect = GetDialect(kind, isNewer);
@@ -76,7 +76,7 @@ TEST(GLDialects, FollowTheInterfaceAndTheEffect) {
     EXPECT_EQ(version(GLES1, true) + version(NONE, true), "");
 }
 
-TEST(GLFormats, TakeTheListOfCompressedOnesUpToItsFirstFault) {
+TEST(GLFormats, ReadTheListOfCompressedFormatsUpToTheFirstError) {
     using platform::gl::CompleteCompressedFormats;
     EXPECT_THAT(CompleteCompressedFormats(std::vector{0x83F3, 0, 0x8C00}), ElementsAre(0x83F3u));
     EXPECT_THAT(CompleteCompressedFormats(std::vector{0x83F0, 0x10001, 0x8C00}), ElementsAre(0x83F0u, 0x83F1u));
@@ -84,7 +84,7 @@ TEST(GLFormats, TakeTheListOfCompressedOnesUpToItsFirstFault) {
 
 class GLInterfaceTest : public MainContext {};
 
-TEST_F(GLInterfaceTest, LoadsWhatTheDriverHasAndNothingElse) {
+TEST_F(GLInterfaceTest, LoadsOnlyCommandsOfTheDriver) {
     EXPECT_EQ(GetGLInterface(), GLInterface::GL);
     EXPECT_NE(glBindVertexArray, nullptr);
     EXPECT_NE(glGetProgramBinary, nullptr);
@@ -120,7 +120,7 @@ TEST_F(GLInterfaceTest, IsNoneWithoutCommands) {
 
 // --- extensions of mobile drivers
 
-char s_driver; // commands there have this address
+char s_driver; // address of all commands of the fake driver
 void *HasAll(const char *) { return &s_driver; }
 void *HasNone(const char *) { return nullptr; }
 
@@ -136,13 +136,13 @@ protected:
     GLCaps caps_;
 };
 
-TEST_F(ExtensionTest, SetTheirCapabilityByTheirWholeName) {
+TEST_F(ExtensionTest, SetCapabilitiesByTheirExactName) {
     for (const char *name : {"GL_OES_texture_half_float", "GL_ANGLE_depth_texture", "GL_OES_depth24_more"})
         LoadExtension(name, HasAll, caps_);
     EXPECT_EQ(caps_, (GLCaps{.OES_texture_float = true, .OES_depth_texture = true}));
 }
 
-TEST_F(ExtensionTest, PutTheirCommandsWhereTheEngineLooks) {
+TEST_F(ExtensionTest, SetTheCommandsThatTheEngineUses) {
     LoadExtension("GL_OES_vertex_array_object", HasAll, caps_);
     EXPECT_EQ(AddressOf(glBindVertexArray), &s_driver);
     LoadExtension("GL_OES_vertex_array_object", HasNone, caps_);
@@ -164,7 +164,7 @@ TEST_F(ExtensionTest, PutTheirCommandsWhereTheEngineLooks) {
     EXPECT_EQ(AddressOf(glInvalidateFramebuffer), &s_driver);
 }
 
-TEST(GLLog, CutsLongLines) {
+TEST(GLLog, TruncatesLongLines) {
     auto log = std::make_shared<TextLog>();
     GLLogInfo(0, "nobody hears");
     SetGLLog(log);

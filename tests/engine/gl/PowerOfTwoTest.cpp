@@ -7,7 +7,7 @@
 namespace kivo::gl {
 namespace {
 
-TEST(PowerOfTwo, TestsAndRaises) {
+TEST(PowerOfTwo, TestsAndRoundsUp) {
     for (int32_t value : {0, 1, 1024}) EXPECT_TRUE(IsPowerOfTwo(value)) << value;
     EXPECT_FALSE(IsPowerOfTwo(6));
     EXPECT_FALSE(IsPowerOfTwo(-2));

@@ -15,7 +15,7 @@ protected:
     GLStateCache &cache_ = *GLContextMgr::GetCurrentStateCache();
 };
 
-TEST_F(StateTrackingTest, PutsTheDriversCommandsBack) {
+TEST_F(StateTrackingTest, RestoresTheDriversCommands) {
     auto *bindBuffer = glBindBuffer;
     auto *divisor = std::exchange(glVertexAttribDivisor, nullptr); // as on a driver without it
     EnableStateTracking(true);
@@ -28,7 +28,7 @@ TEST_F(StateTrackingTest, PutsTheDriversCommandsBack) {
     glVertexAttribDivisor = divisor;
 }
 
-TEST_F(StateTrackingTest, ReadsWhatWasBoundBefore) {
+TEST_F(StateTrackingTest, ReadsExistingBindings) {
     GLuint texture = 0, array = 0, buffer = 0;
     glGenTextures(1, &texture);
     glGenVertexArrays(1, &array);
@@ -53,7 +53,7 @@ TEST_F(StateTrackingTest, ReadsWhatWasBoundBefore) {
     EXPECT_EQ(pointer.pointer, reinterpret_cast<void *>(8));
 }
 
-TEST_F(StateTrackingTest, FollowsEveryBinding) {
+TEST_F(StateTrackingTest, TracksEveryBinding) {
     EnableStateTracking(true);
     GLuint names[2];
     glGenFramebuffers(2, names);
@@ -106,7 +106,7 @@ TEST_F(StateTrackingTest, RefusesUnitsAndAttributesThatTheDriverLacks) {
                              std::to_string(cache_.maxVertexAttribs) + "\n");
 }
 
-TEST_F(StateTrackingTest, WritesTheCallsDownWhenAsked) {
+TEST_F(StateTrackingTest, LogsCallsOnRequest) {
     EnableStateTracking(true);
     SetCallTrace(true);
     glBindTexture(GL_TEXTURE_2D, 0);

@@ -29,8 +29,8 @@ protected:
         return rm::ResourceManager::Instance().CreateTextureSurface(texture, 0, 0);
     }
     std::shared_ptr<fx::Effect> MakeTextured(const Resource &texture,
-                                             const std::string &colour = "texture(picture, uv)") {
-        auto effect = CompileFill(colour, "uniform sampler2D picture;", "texture picture;",
+                                             const std::string &color = "texture(picture, uv)") {
+        auto effect = CompileFill(color, "uniform sampler2D picture;", "texture picture;",
                                   "SamplerTexture[3] = picture; SS_MinFilter[3] = FilterNearest; "
                                   "SS_MagFilter[3] = FilterNearest; SS_MipFilter[3] = FilterNearest;");
         effect->SetParamData(effect->FindParam("picture"), texture);

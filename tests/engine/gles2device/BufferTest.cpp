@@ -28,7 +28,7 @@ protected:
     }
 };
 
-TEST_F(BufferTest, HoldsWhatIsWritten) {
+TEST_F(BufferTest, StoresWrittenBytes) {
     for (uint32_t size : {BufferStorage::kMaxInMemorySize, BufferStorage::kMaxInMemorySize + 1}) {
         GLES2VertexBuffer buffer;
         ASSERT_TRUE(
@@ -84,7 +84,7 @@ void *RecordMap(GLenum target, GLintptr offset, GLsizeiptr size, GLbitfield acce
     return g_map(target, offset, size, access);
 }
 
-TEST_F(BufferTest, MapsOnceForWhatTouches) {
+TEST_F(BufferTest, MapsAdjacentRangesOnce) {
     GLES2VertexBuffer buffer;
     ASSERT_TRUE(buffer.Initialize(rm::ResourceUsage::Stream, rm::VertexBufferDesc{2000}));
     g_map = glMapBufferRange;
@@ -111,7 +111,7 @@ TEST_F(BufferTest, MapsOnceForWhatTouches) {
 
 // The buffer alternates between two copies. The driver must be told not to wait for the GPU if the GPU no longer uses
 // the copy.
-TEST_F(DeviceFixture, WritesWithoutWaitingToBuffersThatTheGPUHasLeft) {
+TEST_F(DeviceFixture, WritesWithoutWaitingIfTheGPUIsDone) {
     g_map = glMapBufferRange;
     ReplacedCommand map(glMapBufferRange, RecordMap);
     constexpr GLbitfield unsynchronized = GL_MAP_UNSYNCHRONIZED_BIT;
@@ -139,7 +139,7 @@ TEST_F(DeviceFixture, WritesWithoutWaitingToBuffersThatTheGPUHasLeft) {
     }
 }
 
-TEST_F(BufferTest, WritesOnDriversThatMapLessOrNothing) {
+TEST_F(BufferTest, WritesWithoutGLMapCommands) {
     ReplacedCommand noRange(glMapBufferRange, nullptr);
     auto check = [&] {
         GLES2IndexBuffer buffer;
@@ -159,10 +159,10 @@ TEST_F(BufferTest, WritesOnDriversThatMapLessOrNothing) {
 }
 
 TEST_F(BufferTest, DrawsFromMemoryAndFromOpenGL) {
-    // A triangle over the lower left half, behind and before many unused vertices.
+    // A triangle over the lower left half. There are many unused vertices between its corners.
     struct Vertex {
         float x, y;
-        uint32_t colour;
+        uint32_t color;
     };
     for (uint32_t count : {3u, 1000u}) {
         std::vector<Vertex> vertices(count, {9, 9, 0});
@@ -209,7 +209,7 @@ TEST_F(BufferTest, DrawsFromMemoryAndFromOpenGL) {
     }
 }
 
-TEST_F(BufferTest, IsFilledOnAnotherThread) {
+TEST_F(BufferTest, FillsABufferOnAnotherThread) {
     GLES2VertexBuffer buffer;
     const uint32_t context = chain->CloneMainContext();
     std::thread([&] {
@@ -227,8 +227,8 @@ TEST_F(BufferTest, IsFilledOnAnotherThread) {
     EXPECT_FALSE(glIsBuffer(name));
 }
 
-// A driver may execute commands later. Then nothing would be bound.
-TEST_F(BufferTest, OnlyTheThreadThatDrawsDeletes) {
+// A driver may execute commands later. If another thread deleted the buffer, these commands would find nothing bound.
+TEST_F(BufferTest, DeletesOnTheThreadThatDraws) {
     GLuint buffer = 0;
     glGenBuffers(1, &buffer);
     BindBuffer(GL_ARRAY_BUFFER, buffer);
@@ -243,7 +243,7 @@ TEST_F(BufferTest, OnlyTheThreadThatDrawsDeletes) {
 }
 
 // A buffer stays bound in a context even if another thread deletes it.
-TEST_F(BufferTest, NothingOfADeletedBufferIsDrawn) {
+TEST_F(BufferTest, UnbindsDeletedBuffers) {
     for (GLenum target : {GL_ARRAY_BUFFER, GL_ELEMENT_ARRAY_BUFFER}) {
         GLuint buffer = 0;
         glGenBuffers(1, &buffer);
@@ -253,7 +253,7 @@ TEST_F(BufferTest, NothingOfADeletedBufferIsDrawn) {
             glDeleteBuffers(1, &buffer);
             chain->ReleaseContext();
         }).join();
-        BindBuffer(target, 0); // for a small one, which lies in ordinary memory
+        BindBuffer(target, 0); // as for a small buffer, which is in ordinary memory
         GLint bound = -1;
         glGetIntegerv(target == GL_ARRAY_BUFFER ? GL_ARRAY_BUFFER_BINDING : GL_ELEMENT_ARRAY_BUFFER_BINDING, &bound);
         EXPECT_EQ(bound, 0) << GLEnumName(target);

@@ -67,13 +67,13 @@ protected:
         EXPECT_TRUE(effect) << Errors();
         return effect;
     }
-    // An effect that fills an area. `colour` is a GLSL expression that can use `uv` and the given uniforms.
-    std::shared_ptr<fx::Effect> CompileFill(const std::string &colour, const std::string &uniforms = "",
+    // An effect that fills an area. `color` is a GLSL expression that can use `uv` and the given uniforms.
+    std::shared_ptr<fx::Effect> CompileFill(const std::string &color, const std::string &uniforms = "",
                                             const std::string &declarations = "", const std::string &states = "") {
         return Compile(declarations, states,
                        "in vec2 position; in vec2 texcoord0; out vec2 uv;"
                        "void main() { gl_Position = vec4(position, 0, 1); uv = texcoord0; }",
-                       uniforms + "in vec2 uv; out vec4 result; void main() { result = " + colour + "; }");
+                       uniforms + "in vec2 uv; out vec4 result; void main() { result = " + color + "; }");
     }
 
     static std::shared_ptr<rm::KVResource> MakeVertices(const void *data, size_t size) {

@@ -6,7 +6,7 @@
 #include "engine/gles2device/GLES2SwapChain.h"
 #include "engine/gles2device/GLES2Texture.h"
 #include "engine/kvdyntex/IDynamicTexture.h"
-#include "tests/engine/gles2device/HeldRenderThread.h"
+#include "tests/engine/gles2device/BlockedRenderThread.h"
 #include "tests/support/RecordedCommands.h"
 
 #include <thread>
@@ -20,12 +20,12 @@ using rm::ResourceManager;
 class DeviceTest : public BothDevices {};
 KIVO_ON_BOTH_DEVICES(DeviceTest);
 
-TEST_P(DeviceTest, AnEffectDrawsATextureIntoTheWindow) {
+TEST_P(DeviceTest, DrawsATexture) {
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww") << Errors();
 }
 
 // Render textures start with the bottom row, as the device's capabilities say.
-TEST_P(DeviceTest, ATextureThatWasDrawnToIsDrawnFrom) {
+TEST_P(DeviceTest, DrawsFromARenderTexture) {
     const Resource texture = MakeTargetTexture();
     auto target = ResourceManager::Instance().CreateRenderTarget(SurfaceOf(texture), nullptr, nullptr);
     ASSERT_TRUE(target) << Errors();
@@ -40,7 +40,7 @@ TEST_P(DeviceTest, ATextureThatWasDrawnToIsDrawnFrom) {
         << Errors();
 }
 
-TEST_P(DeviceTest, AnyPartOfATargetIsCopiedToATextureLevel) {
+TEST_P(DeviceTest, CopiesPartsOfATargetToATexture) {
     const Resource texture = MakeTargetTexture(true);
     EXPECT_EQ(Show([&] {
                   DrawPicture(MakePicture());
@@ -53,7 +53,7 @@ TEST_P(DeviceTest, AnyPartOfATargetIsCopiedToATextureLevel) {
               }),
               "ggww ggww")
         << Errors();
-    // The scissor rectangle does not cut a copy, and the smaller levels follow when asked for.
+    // The scissor rectangle does not affect a copy, and generateMipmaps updates the smaller levels.
     EXPECT_EQ(Show([&] {
                   device.SetScissor({0, 0, 1, 1});
                   device.ApplyRenderState(fx::RS_ScissorTest, 1);
@@ -66,23 +66,23 @@ TEST_P(DeviceTest, AnyPartOfATargetIsCopiedToATextureLevel) {
         << Errors();
 }
 
-TEST_P(DeviceTest, ColoursAndDepthsAreNotCopiedIntoEachOther) {
+TEST_P(DeviceTest, RefusesCopiesBetweenColorAndDepth) {
     auto make = [](image::PixelFormat format) {
         return ResourceManager::Instance().CreateResource(
             rm::TextureDesc{.width = 8, .height = 8, .format = format, .renderable = true});
     };
-    const Resource colours = make(image::PF_A8R8G8B8), depths = make(image::PF_D24S8);
+    const Resource colors = make(image::PF_A8R8G8B8), depths = make(image::PF_D24S8);
     Show([&] {
-        EXPECT_TRUE(device.CopyTargetToTexture({}, colours));
-        EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Depth}, colours));
+        EXPECT_TRUE(device.CopyTargetToTexture({}, colors));
+        EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Depth}, colors));
         EXPECT_FALSE(device.CopyTargetToTexture({}, depths));
-        device.SetRenderTarget(ResourceManager::Instance().CreateRenderTarget(SurfaceOf(colours), nullptr, nullptr));
-        EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Color1}, colours)) << "there is none";
+        device.SetRenderTarget(ResourceManager::Instance().CreateRenderTarget(SurfaceOf(colors), nullptr, nullptr));
+        EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Color1}, colors)) << "there is none";
         EXPECT_FALSE(device.CopyTargetToTexture({.source = TargetCopy::Depth}, depths)) << "there is none";
     });
 }
 
-TEST_P(DeviceTest, ASmoothedWindowIsCopiedInAnySize) {
+TEST_P(DeviceTest, CopiesAMultisampledWindow) {
     device.Uninitialize();
     param.samples = 4;
     Start();
@@ -96,7 +96,7 @@ TEST_P(DeviceTest, ASmoothedWindowIsCopiedInAnySize) {
         << Errors();
 }
 
-TEST_P(DeviceTest, SeveralTexturesAreDrawnToAtOnceAndCopiedFrom) {
+TEST_P(DeviceTest, DrawsToSeveralTexturesAtOnce) {
     const Resource first = MakeTargetTexture(), second = MakeTargetTexture(), copy = MakeTargetTexture();
     auto target =
         ResourceManager::Instance().CreateMultipleRenderTarget({SurfaceOf(first), SurfaceOf(second)}, nullptr, nullptr);
@@ -118,8 +118,8 @@ TEST_P(DeviceTest, SeveralTexturesAreDrawnToAtOnceAndCopiedFrom) {
         << Errors();
 }
 
-TEST_P(DeviceTest, AFilmPlaysOnATexture) {
-    struct Film final : dyntex::IDataProviderPBO {
+TEST_P(DeviceTest, PlaysAVideoOnATexture) {
+    struct FakeVideo final : dyntex::IDataProviderPBO {
         void GetTransform(float *) const override {}
         int32_t GetWidth() const override { return 1; }
         int32_t GetHeight() const override { return 1; }
@@ -129,8 +129,8 @@ TEST_P(DeviceTest, AFilmPlaysOnATexture) {
         int32_t GetDataSize() const override { return 4; }
         uint32_t pixel = 0xffff0000;
     };
-    auto film = std::make_shared<Film>();
-    const Resource texture = ResourceManager::Instance().CreateDynamicTexture(film);
+    auto video = std::make_shared<FakeVideo>();
+    const Resource texture = ResourceManager::Instance().CreateDynamicTexture(video);
     ASSERT_TRUE(texture) << Errors();
     for (const char *shown : {"rrrr rrrr", "bbbb bbbb"}) {
         // A frame shows two updates later.
@@ -138,19 +138,20 @@ TEST_P(DeviceTest, AFilmPlaysOnATexture) {
             EnqueueRenderCommand("Test",
                                  [screen = texture->GetTextureImpl()->GetDynamicTexture()] { screen->Update(); });
         EXPECT_EQ(Show([&] { DrawPicture(texture); }), shown) << Errors();
-        film->pixel = 0xff0000ff;
+        video->pixel = 0xff0000ff;
     }
 
-    Resource undrawn = ResourceManager::Instance().CreateDynamicTexture(film);
+    Resource undrawn = ResourceManager::Instance().CreateDynamicTexture(video);
     const gl::GLuint name = static_cast<GLES2Texture *>(undrawn->GetTextureImpl())->GetName();
-    const HeldRenderThread held;
+    const BlockedRenderThread held;
     undrawn.reset();
     EXPECT_EQ(gl::glIsTexture(name), GetParam()) << "the thread that draws may still upload to it";
 }
 
-TEST_P(DeviceTest, DrawsOfEveryKindReadTheirVertices) {
+TEST_P(DeviceTest, DrawsWithAndWithoutIndices) {
     auto white = CompileFill("vec4(1)");
-    // The quad stands behind some vertices that must not be read: in ordinary memory, or in a buffer of the GPU's.
+    // Before the quad are vertices that must not be read. With 4 of them the buffer stays in ordinary memory, and
+    // with 100 it is on the GPU.
     for (const uint32_t before : {4u, 100u}) {
         std::vector<Vertex> vertices(before, Vertex{9, 9, 9, 9});
         vertices.insert(vertices.end(), std::begin(kQuad), std::end(kQuad));
@@ -169,7 +170,7 @@ TEST_P(DeviceTest, DrawsOfEveryKindReadTheirVertices) {
                                               : rm::IndexBufferDesc{type, sizeof narrow, narrow});
             indexed->startIndex = 2;
             EXPECT_EQ(Show([&] { Draw(*white, indexed); }), "wwww wwww") << before;
-            // The second one takes over the vertices and reads one triangle, the lower left one.
+            // The clone uses the same vertices, but draws only the lower left triangle.
             auto clone = std::static_pointer_cast<DrawIndiceParam>(indexed->Clone());
             clone->primitiveCount = 1;
             EXPECT_EQ(Show([&] {
@@ -184,7 +185,7 @@ TEST_P(DeviceTest, DrawsOfEveryKindReadTheirVertices) {
 }
 
 // One stream contains the corners, another the position and color of each instance.
-TEST_P(DeviceTest, InstancesTakeTheirPartOfAStreamInTurn) {
+TEST_P(DeviceTest, DrawsInstances) {
     auto effect = Compile("", "",
                           "in vec2 position; in vec4 diffuse; in vec2 texcoord0; out vec4 colour;"
                           "void main() { gl_Position = vec4(position * 0.5 + texcoord0, 0, 1); colour = diffuse; }",
@@ -219,11 +220,11 @@ TEST_P(DeviceTest, InstancesTakeTheirPartOfAStreamInTurn) {
     auto draw = std::make_shared<DrawIndiceInstanceParam>(indexed);
     draw->instanceCount = 2;
     EXPECT_EQ(Show([&] { Draw(*effect, draw); }), "rr.. ..bb") << Errors();
-    // The next draw counts by vertices again.
+    // The next draw reads all streams by vertex again.
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww");
 }
 
-TEST_P(DeviceTest, ParametersReachTheirUniforms) {
+TEST_P(DeviceTest, SetsUniformsOfEveryType) {
     const struct {
         const char *type, *value, *uniform, *test;
     } cases[] = {
@@ -232,7 +233,7 @@ TEST_P(DeviceTest, ParametersReachTheirUniforms) {
         {"float4", "(1, 2, 3, 4)", "vec4 x", "x == vec4(1, 2, 3, 4)"},
         {"int", "-7", "int x", "x == -7"},
         {"bool", "true", "bool x", "x"},
-        // In the shader a matrix has its rows as columns.
+        // The rows of a matrix are the columns of the matrix in the shader.
         {"matrix4", "(1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16)", "mat4 x", "x[1] == vec4(5, 6, 7, 8)"},
         {"float4", "(1, 2, 3, 4)", "vec4 x[2]", "x[0].w == 4 && x[1] == vec4(0)"}, // the rest is zero
     };
@@ -244,7 +245,7 @@ TEST_P(DeviceTest, ParametersReachTheirUniforms) {
     EXPECT_TRUE(log.Has("Uniform x buffersize greater than fx buffer size."));
 }
 
-TEST_P(DeviceTest, UnchangedValuesAreSentOnce) {
+TEST_P(DeviceTest, DoesNotResendUnchangedValues) {
     auto effect = CompileFill("palette[3] * level", "uniform vec4 palette[8]; uniform float level;",
                               "float4 palette[8]; float level = 1;");
     auto draw = [&] {
@@ -261,7 +262,7 @@ TEST_P(DeviceTest, UnchangedValuesAreSentOnce) {
     EXPECT_THAT(commands.Take(), testing::ElementsAre(testing::StartsWith("glUniform1fv")));
 }
 
-TEST_P(DeviceTest, APipelineExportsTheParametersOfItsShaders) {
+TEST_P(DeviceTest, PipelineExportsItsParameters) {
     auto source = [](const char *text) {
         auto shader = std::make_shared<fx::ShaderSource>();
         shader->text = text;
@@ -285,7 +286,7 @@ TEST_P(DeviceTest, APipelineExportsTheParametersOfItsShaders) {
     EXPECT_EQ(pipeline.GetSamplers()[0].unit, 12u);
 }
 
-TEST_P(DeviceTest, APipelineComesBackFromItsBinary) {
+TEST_P(DeviceTest, LoadsAPipelineFromItsBinary) {
     auto effect = CompileFill("vec4(uv.x < 0.5, uv.x >= 0.5, 0, 1)");
     fx::IPipeline &pipeline = *effect->GetPass(1, 1)->GetPipeline();
     pipeline.SetCheckCode({1, 2, 3});
@@ -306,7 +307,7 @@ TEST_P(DeviceTest, APipelineComesBackFromItsBinary) {
     EXPECT_FALSE(device.LoadPipeline(binary.get(), size, &context));
 }
 
-TEST_P(DeviceTest, ALoaderThreadMakesWhatTheNextFrameDraws) {
+TEST_P(DeviceTest, DrawsWhatALoaderThreadCreated) {
     Resource texture;
     std::shared_ptr<fx::Effect> effect;
     std::thread([&] {
@@ -319,7 +320,7 @@ TEST_P(DeviceTest, ALoaderThreadMakesWhatTheNextFrameDraws) {
     EXPECT_EQ(Show([&] { DrawQuad(*effect); }), "rrgg bbww") << Errors();
 }
 
-TEST_P(DeviceTest, TheWindowMayChangeItsSizeBetweenFrames) {
+TEST_P(DeviceTest, ResizesTheWindowBetweenFrames) {
     Show([] {});
     platform::ResizeWindow(param.window, {128, 64});
     device.GetPrimarySwapChain()->Resize(128, 64);
@@ -334,7 +335,7 @@ TEST_P(DeviceTest, TheWindowMayChangeItsSizeBetweenFrames) {
               "rrgg bbww");
 }
 
-TEST_P(DeviceTest, WhatCannotBeDrawnSaysWhy) {
+TEST_P(DeviceTest, LogsWhyADrawFails) {
     auto draw = MakeDraw(kQuad);
     device.Draw(draw);
     EXPECT_TRUE(log.Has("GLES can't draw with out setting shader"));
@@ -345,14 +346,14 @@ TEST_P(DeviceTest, WhatCannotBeDrawnSaysWhy) {
     device.Draw(draw);
     EXPECT_TRUE(log.Has("Model rock with material null: Texture picture index 3 is not set during rendering!"));
 
-    auto coloured =
+    auto colored =
         Compile("", "", "in vec2 position; in vec4 diffuse; void main() { gl_Position = position.xyxy * diffuse; }",
                 "out vec4 result; void main() { result = vec4(1); }");
-    Draw(*coloured, draw);
+    Draw(*colored, draw);
     EXPECT_TRUE(log.Has("Model rock with material null doesn't have vertex usage 3"));
     log.Clear();
     Draw(*effect, draw);
-    Draw(*coloured, draw);
+    Draw(*colored, draw);
     EXPECT_TRUE(log.Lines().empty()) << "a draw comes back with every frame";
 
     auto broken = std::make_shared<fx::ShaderSource>();
@@ -363,13 +364,13 @@ TEST_P(DeviceTest, WhatCannotBeDrawnSaysWhy) {
     EXPECT_FALSE(device.CompilePipeline(broken, nullptr, nullptr));
     EXPECT_TRUE(log.Has("Compile Vertex Shader Error shader/broken_gl.vs:1"));
     EXPECT_TRUE(log.Has("Failed to compile program. VS broken.vs, PS (null)"));
-    broken->text = "void main() { texture(picture, vec2(0)); }"; // some drivers list all functions of that name
+    broken->text = "void main() { texture(picture, vec2(0)); }"; // some drivers list all overloads of the function
     log.Clear();
     EXPECT_FALSE(device.CompilePipeline(broken, nullptr, nullptr));
     EXPECT_LE(std::ranges::count(log.Lines()[0].text, '\n'), 10);
 }
 
-TEST_P(DeviceTest, ABrokenShaderIsCompiledAgainOnlyAfterAReset) {
+TEST_P(DeviceTest, RecompilesABrokenShaderAfterAReset) {
     auto broken = CompileFill("nonsense");
     for (int reset = 0; reset < 2; ++reset) {
         log.Clear();
@@ -379,7 +380,7 @@ TEST_P(DeviceTest, ABrokenShaderIsCompiledAgainOnlyAfterAReset) {
     }
 }
 
-TEST_P(DeviceTest, AClearObeysTheColourMaskAndOpensTheDepthBuffer) {
+TEST_P(DeviceTest, ClearObeysTheColorMaskAndWritesDepth) {
     auto green = CompileFill("vec4(0, 1, 0, 1)", "", "", "RS_ZFunc = CmpLess;");
     auto red = CompileFill("vec4(1, 0, 0, 1)");
     EXPECT_EQ(Show([&] {
@@ -389,12 +390,12 @@ TEST_P(DeviceTest, AClearObeysTheColourMaskAndOpensTheDepthBuffer) {
                   device.ApplyRenderState(fx::RS_ColorWriteMask, fx::ColorMaskAll);
                   device.SetViewport({0, 0, 32, 32});
                   DrawQuad(*green);
-                  DrawQuad(*red); // no nearer
+                  DrawQuad(*red); // fails the depth test, because it is not nearer
               }),
               "ggbb ggbb");
 }
 
-TEST_P(DeviceTest, IsThereOnceAndKnowsItsState) {
+TEST_P(DeviceTest, InitializesOnceAndReportsItsState) {
     EXPECT_FALSE(device.Initialize(param));
     EXPECT_EQ(device.GetDeviceState(), DeviceState::Ok);
     auto &chain = static_cast<GLES2SwapChain &>(*device.GetPrimarySwapChain());
@@ -414,7 +415,7 @@ TEST_P(DeviceTest, IsThereOnceAndKnowsItsState) {
     EXPECT_EQ(Show([&] { DrawPicture(MakePicture()); }), "rrgg bbww") << Errors();
 }
 
-TEST_P(DeviceTest, TellsWhatOthersRelyOn) {
+TEST_P(DeviceTest, ReportsItsCapabilities) {
     const DeviceCaps &caps = device.GetCaps();
     for (bool has : {caps.nonPowerOfTwoTextures, caps.twoSidedStencil, caps.separateAlphaBlend, caps.bottomLeftTargets,
                      caps.indices32, caps.instancing, caps.lightPrepass, caps.packedDepthStencil, caps.depthTextures,

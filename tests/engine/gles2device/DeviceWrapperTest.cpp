@@ -1,8 +1,8 @@
 #include "engine/gles2device/GLThread.h"
 #include "engine/rm/ResourceMemory.h"
 #include "platform/GLContext.h"
+#include "tests/engine/gles2device/BlockedRenderThread.h"
 #include "tests/engine/gles2device/DeviceFixture.h"
-#include "tests/engine/gles2device/HeldRenderThread.h"
 #include "tests/support/Eventually.h"
 
 #include <pthread.h>
@@ -33,15 +33,15 @@ protected:
 };
 
 std::vector<std::thread::id> g_drawnBy;
-void NoteDraw(gl::GLenum, gl::GLint, gl::GLsizei) { g_drawnBy.push_back(std::this_thread::get_id()); }
+void RecordDraw(gl::GLenum, gl::GLint, gl::GLsizei) { g_drawnBy.push_back(std::this_thread::get_id()); }
 
-TEST_F(DeviceWrapperTest, AThreadOfItsOwnDrawsAndEndsOnlyWhenAllIsDrawn) {
+TEST_F(DeviceWrapperTest, DrawsOnItsOwnThreadAndFinishesBeforeItEnds) {
     const std::thread::id drawing = GetDrawingThread();
     EXPECT_NE(drawing, std::thread::id());
     EXPECT_NE(drawing, std::this_thread::get_id());
     const uint32_t memory = rm::GetTotalResourceMemory();
     g_drawnBy.clear();
-    gl::glDrawArrays = NoteDraw; // until the context goes
+    gl::glDrawArrays = RecordDraw; // until the context is destroyed
 
     device.BeginRender();
     EnqueueRenderCommand("Test", [] { std::this_thread::sleep_for(20ms); });
@@ -55,8 +55,8 @@ TEST_F(DeviceWrapperTest, AThreadOfItsOwnDrawsAndEndsOnlyWhenAllIsDrawn) {
 }
 
 TEST_F(DeviceWrapperTest, AtMostTwoFramesAreInFlight) {
-    std::optional<HeldRenderThread> held(std::in_place);
-    EndFrame(); // waits for nothing
+    std::optional<BlockedRenderThread> held(std::in_place);
+    EndFrame(); // does not wait
     std::atomic<bool> isReleased = false;
     const std::jthread release([&] {
         std::this_thread::sleep_for(30ms);
@@ -68,8 +68,8 @@ TEST_F(DeviceWrapperTest, AtMostTwoFramesAreInFlight) {
 }
 
 // The UI queries the parameters of its shaders before it draws with them for the first time.
-TEST_F(DeviceWrapperTest, WhoBindsShadersThatNobodyHasDrawnYetWaitsForNothing) {
-    std::optional<HeldRenderThread> held(std::in_place);
+TEST_F(DeviceWrapperTest, BindingNewShadersDoesNotWait) {
+    std::optional<BlockedRenderThread> held(std::in_place);
     std::promise<void> isBound;
     std::atomic<bool> hasWaited = false;
     const std::jthread release([&] {
@@ -85,36 +85,38 @@ TEST_F(DeviceWrapperTest, WhoBindsShadersThatNobodyHasDrawnYetWaitsForNothing) {
 
 // A driver may execute the commands of a context later, on its own thread. Another context would then delete the
 // shaders before they are linked.
-TEST_F(DeviceWrapperTest, ShadersAreDeletedByTheContextThatLinksThem) {
-    const HeldRenderThread held;
+TEST_F(DeviceWrapperTest, DeletesShadersInTheContextThatLinksThem) {
+    const BlockedRenderThread held;
     CompileFill("vec4(1)");
     const auto isShader = reinterpret_cast<uint8_t (*)(unsigned)>(platform::GLContext::GetFunction("glIsShader"));
     EXPECT_EQ(std::ranges::count_if(std::views::iota(1u, 1000u), isShader), 0);
 }
 
-// The thread that gets the finished frames must not wait for one buffer while it holds the list of all others.
-TEST_F(DeviceWrapperTest, ALockedBufferHoldsNoFrameUp) {
+// The thread that handles finished frames must not wait for one buffer while it locks the list of all buffers.
+TEST_F(DeviceWrapperTest, LockedBuffersDoNotBlockFrames) {
     auto draw = MakeDraw(kQuad);
     const std::shared_ptr<rm::KVResource> buffer = draw->slots->GetSlot(0).buffer;
     buffer->Lock({0, 4});
     buffer->Unlock();
     {
-        const HeldRenderThread held;
+        const BlockedRenderThread held;
         Draw(*white, draw);
         EndFrame();
         ASSERT_TRUE(buffer->Lock({0, 4}));
     }
     for (int frame = 0; frame < 20; ++frame) EXPECT_EQ(Show([&] { DrawQuad(*white); }), "wwww wwww");
     buffer->Unlock();
-    // On a busy machine the thread that hears of it may stand still for seconds, and thousands of these frames.
+    // On a busy machine, the thread that handles finished frames may not run for seconds, which is thousands of
+    // frames here.
     EXPECT_TRUE(tests::Eventually([&] {
         EndFrame();
         return buffer->GetState() == rm::ResourceState::Ready;
     }));
 }
 
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // they choose the stacks themselves
-TEST_F(DeviceWrapperTest, DrawsWithoutTheThreadWhenThatCannotBeStarted) {
+// The sanitizers choose the stack sizes themselves.
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+TEST_F(DeviceWrapperTest, DrawsWithoutARenderThread) {
     white.reset();
     device.Uninitialize();
     ASSERT_TRUE(device.Initialize(param));

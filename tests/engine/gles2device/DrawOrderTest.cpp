@@ -2,8 +2,8 @@
 
 #include "engine/gles2device/GLES2SwapChain.h"
 #include "engine/rm/UpdateCommand.h"
+#include "tests/engine/gles2device/BlockedRenderThread.h"
 #include "tests/engine/gles2device/BothDevices.h"
-#include "tests/engine/gles2device/HeldRenderThread.h"
 
 #include <thread>
 
@@ -16,14 +16,14 @@ using rm::ResourceUsage;
 
 class DrawOrderTest : public BothDevices {
 protected:
-    static constexpr uint32_t kColours[] = {0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffffff}; // "rgbw"
+    static constexpr uint32_t kColors[] = {0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffffff}; // "rgbw"
 
     void SetColumn(int32_t column) { device.SetViewport({16 * column, 0, 16 * column + 16, kHeight}); }
     // Records everything before anything is drawn.
     template <class Work>
-    std::string ShowLate(Work draw) {
+    std::string ShowDeferred(Work draw) {
         return Show([&] {
-            const HeldRenderThread held;
+            const BlockedRenderThread held;
             draw();
         });
     }
@@ -32,10 +32,10 @@ protected:
             rm::TextureDesc{.width = side, .height = side, .format = image::PF_A8R8G8B8}, {.shadows = 1});
     }
     // Fills the texture from memory that is freed when this returns.
-    static void Fill(const Resource &texture, uint32_t colour) {
+    static void Fill(const Resource &texture, uint32_t color) {
         const uint32_t side = texture->GetTextureImpl()->GetWidth();
         image::Surface surface(side, side, image::PF_A8R8G8B8, 2u);
-        std::fill_n(reinterpret_cast<uint32_t *>(surface.GetData()->GetData()), side * side, colour);
+        std::fill_n(reinterpret_cast<uint32_t *>(surface.GetData()->GetData()), side * side, color);
         texture->Update(rm::UpdateTextureCommand::Create({.surface = surface.GetData().get()}));
     }
     // Draws u as red and v as green.
@@ -50,9 +50,9 @@ TEST_P(DrawOrderTest, EachDrawHasItsOwnUniformsAndStates) {
     auto effect = CompileFill("tint", "uniform vec4 tint;", "float4 tint;");
     float *tint = effect->GetParamFloatData(effect->FindParam("tint"));
     auto draw = MakeDraw(kQuad);
-    EXPECT_EQ(ShowLate([&] {
+    EXPECT_EQ(ShowDeferred([&] {
                   tint[0] = 1;
-                  effect->ApplyPass(1, 1, &device); // and no draw
+                  effect->ApplyPass(1, 1, &device); // applied, but not drawn with
                   for (int32_t column = 0; column < 4; ++column) {
                       SetColumn(column);
                       tint[1] = column > 0;
@@ -65,9 +65,9 @@ TEST_P(DrawOrderTest, EachDrawHasItsOwnUniformsAndStates) {
               "rywb rywb");
 }
 
-// Each draw uses another column of one buffer. Only for the second draw, everything except its uniform is the same as
-// for the draw before.
-TEST_P(DrawOrderTest, AClonedDrawSeesWhatHasChangedSinceTheOneBefore) {
+// Each draw uses another column of one buffer. The second draw also changes a uniform, the third a uniform and a
+// state, and the fourth the state and the effect.
+TEST_P(DrawOrderTest, ClonedDrawsSeeChangesSinceTheLastDraw) {
     std::vector<Vertex> vertices;
     std::vector<uint16_t> indices;
     for (float x : {-1.f, -.5f, 0.f, .5f})
@@ -83,7 +83,7 @@ TEST_P(DrawOrderTest, AClonedDrawSeesWhatHasChangedSinceTheOneBefore) {
     auto tinted = CompileFill("tint", "uniform vec4 tint;", "float4 tint;"), white = CompileFill("vec4(1)");
     float *tint = tinted->GetParamFloatData(tinted->FindParam("tint"));
     for (int frame = 0; frame < 2; ++frame) {
-        EXPECT_EQ(ShowLate([&] {
+        EXPECT_EQ(ShowDeferred([&] {
                       for (uint32_t column = 0; column < 4; ++column) {
                           draw->startIndex = 4 * column;
                           std::fill_n(tint, 4, 1.f);
@@ -99,15 +99,15 @@ TEST_P(DrawOrderTest, AClonedDrawSeesWhatHasChangedSinceTheOneBefore) {
 }
 
 // Small textures are copied through the ring buffer, and large ones separately.
-TEST_P(DrawOrderTest, ATextureShowsEachWriteAtItsDraw) {
+TEST_P(DrawOrderTest, DrawsSeeTheTextureAsOfTheirCall) {
     for (const uint32_t side : {2u, 256u}) {
         const Resource texture = MakeSquare(side);
         auto effect = MakeTextured(texture);
         for (int frame = 0; frame < 3; ++frame) {
-            const std::string shown = ShowLate([&] {
+            const std::string shown = ShowDeferred([&] {
                 for (int32_t column = 0; column < 4; ++column) {
                     SetColumn(column);
-                    Fill(texture, kColours[(column + frame) % 4]);
+                    Fill(texture, kColors[(column + frame) % 4]);
                     DrawQuad(*effect);
                 }
             });
@@ -116,7 +116,7 @@ TEST_P(DrawOrderTest, ATextureShowsEachWriteAtItsDraw) {
     }
 }
 
-TEST_P(DrawOrderTest, ABufferShowsEachWriteAtItsDraw) {
+TEST_P(DrawOrderTest, DrawsSeeTheBufferAsOfTheirCall) {
     auto effect = MakeUVEffect();
     const auto red = MakeQuad(1, 0), green = MakeQuad(0, 1), yellow = MakeQuad(1, 1);
     for (const uint32_t size : {64u, 4096u, 1u << 20}) {
@@ -146,13 +146,13 @@ TEST_P(DrawOrderTest, ABufferShowsEachWriteAtItsDraw) {
                     Draw(*effect, draw);
                 }
             };
-            for (int i = 0; i < 2; ++i) EXPECT_EQ(ShowLate(frame), "gryg gryg") << size << ' ' << memoryCopy;
+            for (int i = 0; i < 2; ++i) EXPECT_EQ(ShowDeferred(frame), "gryg gryg") << size << ' ' << memoryCopy;
         }
     }
     EXPECT_TRUE(log.Has("Update vertexbuffer overflow! Offset 4096, size 1, buffer size 4096"));
 }
 
-TEST_P(DrawOrderTest, ALockKeepsWhatItsCallerLeavesAlone) {
+TEST_P(DrawOrderTest, LockKeepsBytesThatAreNotWritten) {
     auto effect = MakeUVEffect();
     std::vector<Vertex> vertices(100);
     std::ranges::copy(MakeQuad(1, 0), vertices.begin());
@@ -169,29 +169,29 @@ TEST_P(DrawOrderTest, ALockKeepsWhatItsCallerLeavesAlone) {
 }
 
 // Nothing is drawn between the change of the target and the copy.
-TEST_P(DrawOrderTest, ACopyAndACaptureReadTheirOwnTargets) {
+TEST_P(DrawOrderTest, CopiesAndCapturesReadTheirOwnTargets) {
     const Resource drawn = MakeTargetTexture(), copy = MakeTargetTexture();
     auto target = ResourceManager::Instance().CreateRenderTarget(SurfaceOf(drawn), nullptr, nullptr);
     auto effect = MakeTextured(copy);
-    EXPECT_EQ(ShowLate([&] {
+    EXPECT_EQ(ShowDeferred([&] {
                   device.SetRenderTarget(target);
-                  device.Clear(ClearColor, Color32(kColours[0]), 1, 0);
+                  device.Clear(ClearColor, Color32(kColors[0]), 1, 0);
                   device.SetRenderTarget(nullptr);
-                  device.Clear(ClearColor, Color32(kColours[1]), 1, 0);
+                  device.Clear(ClearColor, Color32(kColors[1]), 1, 0);
                   device.SetRenderTarget(target);
                   device.CopyTargetToTexture({}, copy);
                   device.SetRenderTarget(nullptr);
                   SetColumn(1);
                   DrawQuad(*effect);
                   device.SetRenderTarget(target);
-                  device.Clear(ClearColor, Color32(kColours[2]), 1, 0);
+                  device.Clear(ClearColor, Color32(kColors[2]), 1, 0);
               }),
               "grgg grgg");
 }
 
-TEST_P(DrawOrderTest, WhatCommandsStillNeedMayBeReleased) {
+TEST_P(DrawOrderTest, ReleasesResourcesThatCommandsStillUse) {
     for (int frame = 0; frame < 4; ++frame) {
-        EXPECT_EQ(ShowLate([&] {
+        EXPECT_EQ(ShowDeferred([&] {
                       const Resource texture = MakeTargetTexture();
                       device.SetRenderTarget(
                           ResourceManager::Instance().CreateRenderTarget(SurfaceOf(texture), nullptr, nullptr));
@@ -207,7 +207,7 @@ TEST_P(DrawOrderTest, WhatCommandsStillNeedMayBeReleased) {
     EXPECT_EQ(Errors(), "");
 }
 
-TEST_P(DrawOrderTest, AFrameMayHaveMoreCommandsThanTheRingHolds) {
+TEST_P(DrawOrderTest, RecordsMoreCommandsThanTheRingBufferHolds) {
     auto effect = CompileFill("bones[int(uv.x * 255.9)]", "uniform vec4 bones[256];", "float4 bones[256];");
     float *bones = effect->GetParamFloatData(effect->FindParam("bones"));
     auto draw = MakeDraw(MakeQuad(0, 0));
@@ -217,7 +217,7 @@ TEST_P(DrawOrderTest, AFrameMayHaveMoreCommandsThanTheRingHolds) {
                       const int column = i * 4 / kDraws;
                       SetColumn(column);
                       for (int channel = 0; channel < 3; ++channel)
-                          bones[channel] = float(kColours[column] >> (16 - 8 * channel) & 1);
+                          bones[channel] = float(kColors[column] >> (16 - 8 * channel) & 1);
                       bones[4] = float(i);
                       Draw(*effect, draw);
                   }
@@ -225,7 +225,7 @@ TEST_P(DrawOrderTest, AFrameMayHaveMoreCommandsThanTheRingHolds) {
               "rgbw rgbw");
 }
 
-TEST_P(DrawOrderTest, ALoaderMakesAndWritesWhileFramesAreDrawn) {
+TEST_P(DrawOrderTest, LoaderThreadWritesWhileFramesAreDrawn) {
     struct Made {
         std::shared_ptr<fx::Effect> effect;
         std::shared_ptr<DrawParam> draw;
@@ -237,7 +237,7 @@ TEST_P(DrawOrderTest, ALoaderMakesAndWritesWhileFramesAreDrawn) {
         vertices.resize(100);
         for (size_t i = 0; i < std::size(made); ++i) {
             const Resource texture = MakeSquare(16);
-            Fill(texture, kColours[i % 4]);
+            Fill(texture, kColors[i % 4]);
             made[i].set_value({MakeTextured(texture), MakeDraw(vertices)});
         }
     });

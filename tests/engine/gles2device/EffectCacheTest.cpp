@@ -27,8 +27,8 @@ protected:
         factory_.behavior = 0;
     }
 
-    // Simulates the next start of the program.
-    std::string ShowAnew(fx::IApplied *creator) {
+    // Simulates a restart of the client, and then draws with the effect.
+    std::string ShowAfterRestart(fx::IApplied *creator) {
         factory_.Clear();
         fx::DefineMap defines = *device.GetDefineMap();
         defines.Set("BONES", 3, true);
@@ -42,7 +42,7 @@ protected:
     std::shared_ptr<fx::PipelineContext> context_ = std::make_shared<fx::PipelineContext>();
 };
 
-TEST_F(EffectCacheTest, AnEffectFromTheCacheDrawsTheSamePicture) {
+TEST_F(EffectCacheTest, CachedEffectsDrawTheSameImage) {
     using namespace fx;
     context_->attributes = {{0, "position"}};
     for (uint32_t behavior : {CacheReadEffect | CacheWriteEffect, CacheReadPipeline | CacheWritePipeline,
@@ -51,7 +51,7 @@ TEST_F(EffectCacheTest, AnEffectFromTheCacheDrawsTheSamePicture) {
         cache_->Clear();
         factory_.behavior = behavior;
         for (IApplied *creator : std::initializer_list<IApplied *>{&device, &device, nullptr})
-            EXPECT_EQ(ShowAnew(creator), "rrrr rrrr") << Errors();
+            EXPECT_EQ(ShowAfterRestart(creator), "rrrr rrrr") << Errors();
         EXPECT_FALSE(cache_->files.empty());
     }
 }

@@ -35,7 +35,7 @@ protected:
     RenderStates states_;
 };
 
-TEST_F(RenderStatesTest, EachStateIsSentWithThoseThatItBelongsTo) {
+TEST_F(RenderStatesTest, SendsStatesTogetherWithRelatedStates) {
     const struct {
         States states;
         Calls calls;
@@ -44,7 +44,7 @@ TEST_F(RenderStatesTest, EachStateIsSentWithThoseThatItBelongsTo) {
         {{{fx::RS_ZFunc, fx::CmpGreater}}, {Call("glDepthFunc", GL_GREATER)}},
         {{{fx::RS_ZWritable, 1}}, {Call("glDepthMask", 1)}},
         {{{fx::RS_ColorWriteMask, 5}}, {Call("glColorMask", 1, 0, 1, 0)}},
-        // A unit is the whole depth range: 2 to the 24 steps.
+        // RS_ZOffsetUnit is a fraction of the depth range, which has 2^24 steps.
         {{{fx::RS_ZOffsetScale, std::bit_cast<uint32_t>(2.f)}, {fx::RS_ZOffsetUnit, std::bit_cast<uint32_t>(1.f)}},
          {Call("glEnable", GL_POLYGON_OFFSET_FILL), Call("glPolygonOffset", 2.f, 16777216.f)}},
         {{{fx::RS_ZOffsetScale, 0}, {fx::RS_ZOffsetUnit, 0}}, {Call("glDisable", GL_POLYGON_OFFSET_FILL)}},
@@ -59,7 +59,7 @@ TEST_F(RenderStatesTest, EachStateIsSentWithThoseThatItBelongsTo) {
          {Call("glEnable", GL_STENCIL_TEST), Call("glStencilFunc", GL_EQUAL, 3, 7u)}},
         {{{fx::RS_StencilPassOp, fx::StencilIncr}, {fx::RS_StencilWriteMask, 15}},
          {Call("glStencilMask", 15u), Call("glStencilOp", GL_KEEP, GL_KEEP, GL_INCR)}},
-        // Two sides: everything again, for both.
+        // If both sides are tested, all stencil states are sent again, for each side.
         {{{fx::RS_BackStencilTest, 1}},
          {Call("glStencilMaskSeparate", GL_FRONT, 15u), Call("glStencilMaskSeparate", GL_BACK, 0u),
           Call("glEnable", GL_STENCIL_TEST), Call("glStencilFuncSeparate", GL_FRONT, GL_EQUAL, 3, 7u),
@@ -71,7 +71,7 @@ TEST_F(RenderStatesTest, EachStateIsSentWithThoseThatItBelongsTo) {
          {Call("glEnable", GL_CULL_FACE), Call("glCullFace", GL_FRONT), Call("glFrontFace", GL_CW)}},
         {{{fx::RS_CullMode, fx::CullNone}}, {Call("glDisable", GL_CULL_FACE), Call("glFrontFace", GL_CW)}},
         {{{fx::RS_ScissorTest, 1}}, {Call("glEnable", GL_SCISSOR_TEST)}},
-        // There and back again.
+        // A state that changes and changes back is not sent.
         {{{fx::RS_Blend, 0}, {fx::RS_Blend, 1}}, {}},
         {{}, {}},
     };
@@ -81,7 +81,7 @@ TEST_F(RenderStatesTest, EachStateIsSentWithThoseThatItBelongsTo) {
     EXPECT_THAT(Apply({}), testing::Contains(Call("glEnable", GL_BLEND)));
 }
 
-TEST_F(RenderStatesTest, UnknownValuesAreErrorsAndFallBack) {
+TEST_F(RenderStatesTest, ReplacesUnknownValuesAndLogsThem) {
     EXPECT_THAT(Apply({{fx::RS_ZFunc, 8}, {fx::RS_BlendSrcFactor, 15}, {fx::RS_BlendOp, 5}, {fx::RS_StencilFailOp, 9}}),
                 ElementsAre(Call("glDepthFunc", GL_NEVER), Call("glStencilOp", GL_KEEP, GL_KEEP, GL_KEEP),
                             Call("glBlendEquation", GL_FUNC_ADD), Call("glBlendFunc", GL_ZERO, GL_ZERO)));
@@ -93,13 +93,13 @@ TEST_F(RenderStatesTest, RectanglesCountFromTheTopOfTheTarget) {
     states_.SetViewport({10, 20, 110, 70});
     states_.SetScissor({10, 20, 110, 70});
     EXPECT_THAT(Apply({}), ElementsAre(Call("glScissor", 10, 30, 100, 50), Call("glViewport", 10, 30, 100, 50)));
-    states_.SetViewport({}); // all of it
+    states_.SetViewport({}); // the whole target
     EXPECT_THAT(Apply({}), ElementsAre(Call("glViewport", 0, 0, 200, 100)));
     states_.SetTarget(40, 30);
     EXPECT_THAT(Apply({}), ElementsAre(Call("glScissor", 0, 0, 40, 30), Call("glViewport", 0, 0, 40, 30)));
 }
 
-TEST_F(RenderStatesTest, AClearStaysInTheViewportAndLeavesTheScissorAlone) {
+TEST_F(RenderStatesTest, ClearIsLimitedToTheViewport) {
     const Calls clear = {Call("glClearColor", 1.f, 0.f, 0.f, 1.f), Call("glClear", GL_COLOR_BUFFER_BIT)};
     states_.Clear(ClearColor, math3d::Color32(0xffff0000), 1, 0);
     EXPECT_EQ(commands_.Take(), clear);

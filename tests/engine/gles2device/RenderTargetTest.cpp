@@ -58,13 +58,13 @@ private:
 
 TEST_F(RenderTargetTest, DrawsToSeveralTexturesAtOnce) {
     std::vector<GLES2Texture *> textures;
-    std::vector<rm::RenderSurfaceImpl *> colours;
+    std::vector<rm::RenderSurfaceImpl *> colors;
     for (int i = 0; i < 4; ++i) {
         textures.push_back(&MakeTexture({.format = image::PF_A8R8G8B8}));
-        colours.push_back(View(*textures.back()));
+        colors.push_back(View(*textures.back()));
     }
     GLES2RenderTarget target;
-    ASSERT_TRUE(target.Initialize(colours, MakeSurface(image::PF_D24S8), nullptr));
+    ASSERT_TRUE(target.Initialize(colors, MakeSurface(image::PF_D24S8), nullptr));
     Bind(target);
     RunShader("void main() { for (int i = 0; i < 4; ++i) gl_FragData[i] = vec4(i == 0, i == 1, i == 2, 1); }");
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
@@ -75,7 +75,7 @@ TEST_F(RenderTargetTest, DrawsToSeveralTexturesAtOnce) {
     }
 }
 
-TEST_F(RenderTargetTest, DrawsDepthAloneForShadows) {
+TEST_F(RenderTargetTest, DrawsDepthWithoutColor) {
     for (image::PixelFormat format : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
         GLES2Texture &depth = MakeTexture({.format = format});
         GLES2RenderTarget target;
@@ -95,7 +95,7 @@ TEST_F(RenderTargetTest, DrawsDepthAloneForShadows) {
 }
 
 // New memory on a graphics card contains old data.
-TEST_F(RenderTargetTest, BeginsWithoutOldPictures) {
+TEST_F(RenderTargetTest, NewTargetsAreCleared) {
     static const auto allocate = glTexStorage2D;
     ReplacedCommand dirty(glTexStorage2D,
                           [](GLenum target, GLsizei levels, GLenum format, GLsizei width, GLsizei height) {
@@ -111,26 +111,26 @@ TEST_F(RenderTargetTest, BeginsWithoutOldPictures) {
 }
 
 // Simulates a driver without immutable storage.
-TEST_F(RenderTargetTest, DrawsToTexturesThatAreMadeLevelByLevel) {
+TEST_F(RenderTargetTest, DrawsToTexturesWithoutImmutableStorage) {
     ReplacedCommand none(glTexStorage2D, nullptr);
     for (image::PixelFormat format : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
-        rm::RenderSurfaceImpl *colours[] = {View(MakeTexture({.mipmaps = true, .format = image::PF_A8R8G8B8}), 3)};
+        rm::RenderSurfaceImpl *colors[] = {View(MakeTexture({.mipmaps = true, .format = image::PF_A8R8G8B8}), 3)};
         GLES2RenderTarget target;
-        EXPECT_TRUE(target.Initialize(colours, View(MakeTexture({.mipmaps = true, .format = format}), 3), nullptr))
+        EXPECT_TRUE(target.Initialize(colors, View(MakeTexture({.mipmaps = true, .format = format}), 3), nullptr))
             << format.ToString();
     }
 }
 
-TEST_F(RenderTargetTest, DrawsToOneLevelAndSide) {
+TEST_F(RenderTargetTest, DrawsToOneLevelAndFace) {
     GLES2Texture &plain = MakeTexture({.mipmaps = true, .format = image::PF_A8B8G8R8});
     GLES2Texture &cube = MakeTexture({.type = TextureType::Cube, .mipmaps = true, .format = image::PF_A8R8G8B8});
     GLES2RenderSurface *views[] = {View(plain, 1), View(cube, 1, 3)};
     for (GLES2RenderSurface *view : views) {
         EXPECT_EQ(view->GetWidth(), 4u);
         EXPECT_EQ(view->GetHeight(), 4u);
-        rm::RenderSurfaceImpl *colours[] = {view};
+        rm::RenderSurfaceImpl *colors[] = {view};
         GLES2RenderTarget target;
-        ASSERT_TRUE(target.Initialize(colours, nullptr, nullptr));
+        ASSERT_TRUE(target.Initialize(colors, nullptr, nullptr));
         Bind(target, 4);
         glClearColor(1, 0, 0, 1);
         glClear(GL_COLOR_BUFFER_BIT);
@@ -144,14 +144,14 @@ TEST_F(RenderTargetTest, DrawsToOneLevelAndSide) {
     EXPECT_NE(ShadeOne("samplerCube", "textureLod(t, vec3(0, 1, 0), 1)"), kRed);
 }
 
-TEST_F(RenderTargetTest, DrawsToSurfacesOfTheirOwn) {
+TEST_F(RenderTargetTest, DrawsToRenderSurfaces) {
     for (uint32_t samples : {1u, 4u}) {
         GLES2RenderSurface *colour = MakeSurface(image::PF_A8R8G8B8, samples);
         EXPECT_EQ(colour->GetSampleCount(), samples);
-        rm::RenderSurfaceImpl *colours[] = {colour};
+        rm::RenderSurfaceImpl *colors[] = {colour};
         for (image::PixelFormat depth : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
             GLES2RenderTarget target;
-            ASSERT_TRUE(target.Initialize(colours, MakeSurface(depth, samples), nullptr)) << depth.ToString();
+            ASSERT_TRUE(target.Initialize(colors, MakeSurface(depth, samples), nullptr)) << depth.ToString();
             Bind(target);
             RunShader("void main() { gl_FragColor = vec4(0, 1, 0, 1); }");
             glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
@@ -165,12 +165,12 @@ TEST_F(RenderTargetTest, DrawsToSurfacesOfTheirOwn) {
     EXPECT_TRUE(log.Has("Don't support multisample RenderStorage!"));
 }
 
-TEST_F(RenderTargetTest, LeavesTheBoundTargetBound) {
-    rm::RenderSurfaceImpl *colours[] = {MakeSurface(image::PF_A8R8G8B8)};
+TEST_F(RenderTargetTest, InitializeKeepsTheBoundTarget) {
+    rm::RenderSurfaceImpl *colors[] = {MakeSurface(image::PF_A8R8G8B8)};
     GLES2RenderTarget first, second;
-    ASSERT_TRUE(first.Initialize(colours, nullptr, nullptr));
+    ASSERT_TRUE(first.Initialize(colors, nullptr, nullptr));
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, first.GetFramebuffer().GetName());
-    ASSERT_TRUE(second.Initialize(colours, nullptr, nullptr));
+    ASSERT_TRUE(second.Initialize(colors, nullptr, nullptr));
     GLint draw = 0, read = 0;
     glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &draw);
     glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &read);
@@ -179,13 +179,13 @@ TEST_F(RenderTargetTest, LeavesTheBoundTargetBound) {
     glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
 }
 
-TEST_F(RenderTargetTest, IsBuiltAndDeletedByTheThreadThatDraws) {
-    rm::RenderSurfaceImpl *colours[] = {MakeSurface(image::PF_A8R8G8B8)};
+TEST_F(RenderTargetTest, CreatesAndDeletesOnTheThreadThatDraws) {
+    rm::RenderSurfaceImpl *colors[] = {MakeSurface(image::PF_A8R8G8B8)};
     auto target = std::make_unique<GLES2RenderTarget>();
     const uint32_t context = chain->CloneMainContext();
     std::thread([&] {
         ASSERT_TRUE(chain->BindContext(context));
-        ASSERT_TRUE(target->Initialize(colours, nullptr, nullptr));
+        ASSERT_TRUE(target->Initialize(colors, nullptr, nullptr));
         EXPECT_EQ(target->GetFramebuffer().GetName(), 0u);
         chain->ReleaseContext();
     }).join();
@@ -198,14 +198,14 @@ TEST_F(RenderTargetTest, IsBuiltAndDeletedByTheThreadThatDraws) {
     EXPECT_FALSE(glIsFramebuffer(name));
 }
 
-TEST_F(RenderTargetTest, SaysWhyItCannotBeMade) {
+TEST_F(RenderTargetTest, LogsWhyCreationFails) {
     GLES2RenderSurface *colour = MakeSurface(image::PF_A8R8G8B8), *depth = MakeSurface(image::PF_D24S8),
                        *small = MakeSurface(image::PF_D24S8, 4);
     GLES2RenderSurface *volume = View(
         MakeTexture({.type = TextureType::Volume, .width = 8, .height = 8, .depth = 8, .format = image::PF_A8R8G8B8}));
     using Surfaces = std::vector<rm::RenderSurfaceImpl *>;
     const struct {
-        Surfaces colours;
+        Surfaces colors;
         GLES2RenderSurface *depth;
         GLES2RenderSurface *stencil;
         const char *message;
@@ -217,10 +217,10 @@ TEST_F(RenderTargetTest, SaysWhyItCannotBeMade) {
         {{colour}, small, nullptr, "Init FrameBufferObject failed: 0x8d56("},
         {{}, nullptr, nullptr, "Init FrameBufferObject failed: 0x8cd7("},
     };
-    for (const auto &[colours, depthSurface, stencil, message] : cases) {
+    for (const auto &[colors, depthSurface, stencil, message] : cases) {
         log.Clear();
         GLES2RenderTarget target;
-        EXPECT_FALSE(target.Initialize(colours, depthSurface, stencil)) << message;
+        EXPECT_FALSE(target.Initialize(colors, depthSurface, stencil)) << message;
         EXPECT_TRUE(log.Has(message)) << message;
     }
     const std::pair<rm::RenderSurfaceDesc, const char *> surfaces[] = {
@@ -237,7 +237,7 @@ TEST_F(RenderTargetTest, SaysWhyItCannotBeMade) {
 }
 
 // Simulates a driver that cannot combine depth and stencil.
-TEST_F(RenderTargetTest, TakesDepthAloneWhereStencilIsMissing) {
+TEST_F(RenderTargetTest, FallsBackToDepthWithoutStencil) {
     SetUpFormats(GLInterface::GLES2, {.OES_depth24 = true});
     GLES2RenderSurface *surface = MakeSurface(image::PF_D24S8);
     EXPECT_EQ(surface->GetPixelFormat(), image::PF_D24X8);

@@ -61,7 +61,7 @@ protected:
     }
 };
 
-TEST_F(SwapChainTest, TellsWhatTheWindowIsLike) {
+TEST_F(SwapChainTest, ReportsSizeAndFormats) {
     EXPECT_EQ(chain->GetWidth(), kWidth);
     EXPECT_EQ(chain->GetHeight(), kHeight);
     EXPECT_EQ(chain->GetColorFormat(), PixelFormat::A8R8G8B8());
@@ -97,7 +97,7 @@ TEST_F(SwapChainTest, TellsWhatTheWindowIsLike) {
     EXPECT_EQ(chain->GetSampleCount(), param.samples);
 }
 
-TEST_F(SwapChainTest, IsInitialisedOnceAndAlone) {
+TEST_F(SwapChainTest, InitializesOnceForOneMainContext) {
     EXPECT_FALSE(chain->Initialize(param));
     SwapChainParam nowhere;
     EXPECT_FALSE(GLES2SwapChain(false).Initialize(param));
@@ -109,12 +109,12 @@ TEST_F(SwapChainTest, IsInitialisedOnceAndAlone) {
     EXPECT_TRUE(OnGLThread()) << "and it stays";
 }
 
-TEST_F(SwapChainTest, GivesAllRequestsOnePicture) {
+TEST_F(SwapChainTest, GivesAllCaptureRequestsOneImage) {
     auto first = std::make_shared<Capture>(), second = std::make_shared<Capture>();
     chain->RequestCapture(first);
     chain->RequestCapture(second);
     DrawCorners();
-    // What is drawn to last is not what is shown.
+    // The capture shows the window, even if another framebuffer is bound.
     GLuint other = 0;
     glGenFramebuffers(1, &other);
     glBindFramebuffer(GL_FRAMEBUFFER, other);
@@ -134,7 +134,7 @@ TEST_F(SwapChainTest, GivesAllRequestsOnePicture) {
     EXPECT_EQ(first->image, nullptr) << "there is no window to take a picture of";
 }
 
-TEST_F(SwapChainTest, ReportsFramesThatTheGPUIsThroughWith) {
+TEST_F(SwapChainTest, ReportsFramesThatTheGPUHasFinished) {
     GLES2VertexBuffer buffer;
     ASSERT_TRUE(buffer.Initialize({}, rm::VertexBufferDesc{8}));
     buffer.Commit();
@@ -142,14 +142,14 @@ TEST_F(SwapChainTest, ReportsFramesThatTheGPUIsThroughWith) {
     EXPECT_EQ(buffer.GetState(), rm::ResourceState::Ready);
 
     chain->CreateCommitDoneContext();
-    chain->CreateCommitDoneContext(); // one is enough
+    chain->CreateCommitDoneContext(); // the second call does nothing
     for (int frame = 0; frame < 3; ++frame) {
         buffer.Commit();
         PresentFrame();
         EXPECT_TRUE(tests::Eventually([&] { return buffer.GetState() == rm::ResourceState::Ready; }));
     }
     EXPECT_TRUE(log.Lines().empty());
-    for (int frame = 0; frame < 10; ++frame) PresentFrame(); // which nobody waits for any more
+    for (int frame = 0; frame < 10; ++frame) PresentFrame(); // no resource waits for these frames
     buffer.Release();
 }
 
@@ -173,7 +173,7 @@ TEST_F(SwapChainTest, PresentsOnTheRenderThread) {
     EXPECT_TRUE(log.Lines().empty());
 }
 
-TEST_F(SwapChainTest, VerticalSyncAndSamplesChangeWhileTheWindowIsOpen) {
+TEST_F(SwapChainTest, ChangesVSyncAndSamplesOfAnOpenWindow) {
     auto change = [&](bool vsync, uint8_t samples) {
         param.vsync = vsync;
         param.samples = samples;
@@ -204,14 +204,14 @@ TEST_F(SwapChainTest, VerticalSyncAndSamplesChangeWhileTheWindowIsOpen) {
     ExpectCorners(*capture);
 }
 
-TEST_F(SwapChainTest, KeepsItsWindowWithoutComplaint) {
+TEST_F(SwapChainTest, KeepsAnInvalidatedFramebuffer) {
     chain->SetFramebufferValid(false);
     EXPECT_TRUE(chain->CreateFramebuffer());
     EXPECT_TRUE(chain->IsFramebufferValid());
     EXPECT_TRUE(log.Lines().empty());
 }
 
-TEST_F(SwapChainTest, GivesOtherThreadsContexts) {
+TEST_F(SwapChainTest, GivesContextsToOtherThreads) {
     std::thread([&] {
         EXPECT_TRUE(chain->BindContext(0));
         const uint32_t own = GLContextMgr::GetCurrentContextId();

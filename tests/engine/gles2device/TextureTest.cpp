@@ -29,7 +29,7 @@ using testing::Each;
 using testing::ElementsAre;
 
 constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF, kWhite = 0xFFFFFFFF;
-constexpr uint32_t kColours[] = {kRed, kGreen, kBlue, kWhite, 0xFFFFFF00, 0xFF00FFFF};
+constexpr uint32_t kColors[] = {kRed, kGreen, kBlue, kWhite, 0xFFFFFF00, 0xFF00FFFF};
 
 platform::gl::SamplerStates States(uint32_t filter, uint32_t mipFilter, uint32_t address) {
     platform::gl::SamplerStates states{};
@@ -48,7 +48,7 @@ std::shared_ptr<image::Surface> Plain(uint32_t width, uint32_t height, uint32_t 
 // Returns mip levels of 8 x 8 and smaller, with a different color each.
 std::shared_ptr<Pyramid> Levels(uint32_t count) {
     std::vector<std::shared_ptr<image::Mipmap>> levels;
-    for (uint32_t i = 0; i < count; ++i) levels.push_back(Plain(8 >> i, 8 >> i, kColours[i]));
+    for (uint32_t i = 0; i < count; ++i) levels.push_back(Plain(8 >> i, 8 >> i, kColors[i]));
     return Pyramid::Create(levels, false);
 }
 
@@ -99,15 +99,15 @@ TEST_F(TextureTest, ShowsPixelsOfEveryFormat) {
 }
 
 TEST_F(TextureTest, ShowsCompressedPixels) {
-    const std::vector<uint8_t> colours{0x00, 0xF8, 0x1F, 0x00, 0x00, 0x00, 0x00, 0x55}; // red, the last row blue
+    const std::vector<uint8_t> colors{0x00, 0xF8, 0x1F, 0x00, 0x00, 0x00, 0x00, 0x55}; // red, the last row blue
     std::vector<uint8_t> explicitAlpha(16, 0x88);
-    std::ranges::copy(colours, explicitAlpha.begin() + 8);
+    std::ranges::copy(colors, explicitAlpha.begin() + 8);
     const struct {
         PixelFormat format;
         std::vector<uint8_t> block;
         uint32_t first, last;
     } cases[] = {
-        {image::PF_DXT1, colours, kRed, kBlue},
+        {image::PF_DXT1, colors, kRed, kBlue},
         {image::PF_DXT3, explicitAlpha, 0x88FF0000, 0x880000FF},
     };
     for (const auto &[format, block, first, last] : cases) {
@@ -129,7 +129,7 @@ TEST_F(TextureTest, ShowsCompressedPixels) {
     }
 }
 
-TEST_F(TextureTest, TakesTheLevelsThatThereAre) {
+TEST_F(TextureTest, AcceptsIncompleteMipmapChains) {
     for (uint32_t count = 1; count <= 4; ++count) {
         log.Clear();
         ASSERT_TRUE(Make({.levels = Levels(count)}));
@@ -137,9 +137,9 @@ TEST_F(TextureTest, TakesTheLevelsThatThereAre) {
         EXPECT_EQ(log.Has("Pyramid mipmap level is not completed!"), count == 2 || count == 3);
         Read(texture);
         EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 0)"), kRed);
-        EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 9)"), kColours[count - 1]);
+        EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 9)"), kColors[count - 1]);
     }
-    // One that does not fit ends the chain.
+    // A level of the wrong size ends the chain.
     ASSERT_TRUE(Make({.levels = Pyramid::Create({Plain(8, 8, kRed), Plain(4, 4, kGreen), Plain(4, 2, kBlue)}, false)}));
     EXPECT_EQ(texture.GetLevelCount(), 2u);
     Read(texture);
@@ -147,10 +147,10 @@ TEST_F(TextureTest, TakesTheLevelsThatThereAre) {
 }
 
 // Textures of 2 x 2 texels, created from a pyramid, and by updates of an empty texture.
-TEST_F(TextureTest, HasSidesSlicesAndLayers) {
+TEST_F(TextureTest, HasFacesSlicesAndLayers) {
     image::Cube::Faces faces;
     std::vector<std::shared_ptr<image::Surface>> slices;
-    for (uint32_t i = 0; i < 6; ++i) slices.push_back(faces[i] = Plain(2, 2, kColours[i]));
+    for (uint32_t i = 0; i < 6; ++i) slices.push_back(faces[i] = Plain(2, 2, kColors[i]));
     slices.resize(4);
     const struct {
         TextureType type;
@@ -176,7 +176,7 @@ TEST_F(TextureTest, HasSidesSlicesAndLayers) {
             EXPECT_EQ(texture.GetTextureType(), type);
             Read(texture);
             for (size_t i = 0; i < places.size(); ++i)
-                EXPECT_EQ(ShadeOne(sampler, "texture(t, " + places[i] + ")"), kColours[i]) << sampler << i;
+                EXPECT_EQ(ShadeOne(sampler, "texture(t, " + places[i] + ")"), kColors[i]) << sampler << i;
         };
         ASSERT_TRUE(Make({.levels = Pyramid::Create(level, false)}));
         EXPECT_EQ(texture.GetDepth(), type == TextureType::Volume ? 4u : 1u);
@@ -198,7 +198,7 @@ TEST_F(TextureTest, HasSidesSlicesAndLayers) {
         check();
         if (type != TextureType::Volume) continue;
         Update({.type = type, .volume = image::VolumeData::Join(std::vector(4, faces[4]->GetData())).get()});
-        EXPECT_EQ(ShadeOne("sampler3D", "texture(t, vec3(0.9))"), kColours[4]);
+        EXPECT_EQ(ShadeOne("sampler3D", "texture(t, vec3(0.9))"), kColors[4]);
     }
 }
 
@@ -219,7 +219,7 @@ TEST_F(TextureTest, UpdatesRegionsFromRowsOfAnyPitch) {
     }
 }
 
-TEST_F(TextureTest, SaysWhyItCannotBeMade) {
+TEST_F(TextureTest, LogsWhyCreationFails) {
     auto compressed = std::make_shared<image::Surface>(std::make_shared<image::SurfaceDataSharedMemory>(
         image::SharedBytes(new uint8_t[32]), 0, 32, image::PF_PVRTC_4bpp_RGB, 8, 8, 0));
     const struct {
@@ -248,7 +248,7 @@ TEST_F(TextureTest, SaysWhyItCannotBeMade) {
     }
 }
 
-TEST_F(TextureTest, FiltersAndRepeatsAsTheUnitSays) {
+TEST_F(TextureTest, FollowsTheSamplerStatesOfItsUnit) {
     auto picture = Plain(2, 1, kRed);
     reinterpret_cast<uint32_t *>(picture->GetData()->GetData())[1] = kBlue;
     ASSERT_TRUE(Make({.levels = Pyramid::Create(picture, false)}));
@@ -256,7 +256,7 @@ TEST_F(TextureTest, FiltersAndRepeatsAsTheUnitSays) {
     border[fx::SS_BorderColor] = 0x80FF0000;
     const struct {
         platform::gl::SamplerStates states;
-        std::vector<uint32_t> pixels; // of twice the width
+        std::vector<uint32_t> pixels; // for texture coordinates from 0 to 2
     } cases[] = {
         {States(fx::FilterNearest, fx::FilterNone, fx::AddressClamp), {kRed, kBlue, kBlue, kBlue}},
         {States(fx::FilterNearest, fx::FilterNone, fx::AddressWrap), {kRed, kBlue, kRed, kBlue}},
@@ -272,7 +272,7 @@ TEST_F(TextureTest, FiltersAndRepeatsAsTheUnitSays) {
 }
 
 // A video with frames of one color each. Its textures are created and deleted all the time.
-class Film final : public dyntex::IDynamicTextureGL {
+class FakeVideo final : public dyntex::IDynamicTextureGL {
 public:
     struct Provider final : dyntex::IDataProvider {
         void GetTransform(float *) const override {}
@@ -282,12 +282,12 @@ public:
         dyntex::DeviceType GetDeviceType() const override { return {}; }
         bool HasData() const override { return true; }
     };
-    ~Film() override { glDeleteTextures(1, &name_); }
+    ~FakeVideo() override { glDeleteTextures(1, &name_); }
     void Update() override {
         const GLuint old = name_;
         glGenTextures(1, &name_);
         glBindTexture(GL_TEXTURE_2D, name_);
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_BGRA, GL_UNSIGNED_BYTE, &kColours[frame_++]);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 1, 1, 0, GL_BGRA, GL_UNSIGNED_BYTE, &kColors[frame_++]);
         glDeleteTextures(1, &old);
     }
     dyntex::GLTexture GetTexture() const override { return {name_, GL_TEXTURE_2D}; }
@@ -298,27 +298,27 @@ private:
     uint32_t frame_ = 0;
 };
 
-TEST_F(TextureTest, FollowsADynamicTexture) {
-    struct Direct3DFilm : dyntex::IDynamicTexture {
+TEST_F(TextureTest, ShowsADynamicTexture) {
+    struct Direct3DVideo : dyntex::IDynamicTexture {
         void Update() override {}
         bool Bind(const std::shared_ptr<dyntex::IDataProvider> &) override { return true; }
     };
-    EXPECT_FALSE(texture.AttachDynamicTexture(std::make_shared<Direct3DFilm>()));
-    auto film = std::make_shared<Film>();
-    film->SetDataProvider(std::make_shared<Film::Provider>());
-    ASSERT_TRUE(texture.AttachDynamicTexture(film));
+    EXPECT_FALSE(texture.AttachDynamicTexture(std::make_shared<Direct3DVideo>()));
+    auto video = std::make_shared<FakeVideo>();
+    video->SetDataProvider(std::make_shared<FakeVideo::Provider>());
+    ASSERT_TRUE(texture.AttachDynamicTexture(video));
     texture.SetReady({});
     EXPECT_EQ(texture.GetWidth(), 4u);
     EXPECT_EQ(texture.GetHeight(), 2u);
     EXPECT_EQ(texture.GetTextureType(), TextureType::Dynamic);
     for (uint32_t frame = 0; frame < 3; ++frame) {
-        film->Update();
+        video->Update();
         Read(texture);
-        EXPECT_EQ(ShadeOne("sampler2D", "texture(t, uv)"), kColours[frame]);
+        EXPECT_EQ(ShadeOne("sampler2D", "texture(t, uv)"), kColors[frame]);
     }
 }
 
-TEST_F(TextureTest, IsMadeOnAnotherThread) {
+TEST_F(TextureTest, CreatesATextureOnAnotherThread) {
     const uint32_t context = chain->CloneMainContext();
     std::thread([&] {
         ASSERT_TRUE(chain->BindContext(context));
@@ -330,7 +330,7 @@ TEST_F(TextureTest, IsMadeOnAnotherThread) {
     EXPECT_EQ(ShadeOne("sampler2D", "textureLod(t, uv, 3)"), kWhite);
 }
 
-TEST_F(TextureTest, IsWrittenBehindTheWorkOfTheThreadThatMadeIt) {
+TEST_F(TextureTest, WaitsForTheThreadThatCreatedTheTexture) {
     std::thread([&] {
         ASSERT_TRUE(chain->BindContext(0));
         ASSERT_TRUE(Make({.levels = Levels(1)}));

@@ -4,7 +4,7 @@
 
 using namespace kivo;
 
-TEST(UniformTypes, OneThatNoParameterHasIsNamedInTheLog) {
+TEST(UniformTypes, LogsUnsupportedTypes) {
     constexpr gl::GLenum kFloat = 0x1406, kDouble = 0x140A;
     tests::CapturedLog log;
     EXPECT_NE(device::FindUniformType(kFloat), nullptr);

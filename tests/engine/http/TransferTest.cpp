@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 using testing::HasSubstr;
 using tests::HttpServer;
 
-TEST(Transfer, PostsAndGetsWhateverTheStatus) {
+TEST(Transfer, SendsRequestsAndReturnsAnyStatus) {
     const HttpServer server(404, "lost");
     const std::string body(2 << 20, '\0');
     const Response response = Transfer({.url = server.Url() + "/a?b", .headers = {"Name: value"}, .body = body});
@@ -23,14 +23,14 @@ TEST(Transfer, PostsAndGetsWhateverTheStatus) {
     EXPECT_NE(Transfer({.url = server.Url(), .headers = {"Name: value\r\nOther: too"}}).error, "");
 }
 
-TEST(Transfer, HoldsItsSizeLimit) {
+TEST(Transfer, EnforcesItsSizeLimit) {
     const HttpServer server(200, std::string(1000, 'x'));
     EXPECT_EQ(Transfer({.url = server.Url(), .sizeLimit = 1000}).body.size(), 1000u);
     const Response beyond = Transfer({.url = server.Url(), .sizeLimit = 999});
     EXPECT_TRUE(beyond.error == "The answer is too large" && beyond.body.empty());
 }
 
-TEST(Transfer, AStalledServerIsLeftAtTheTimeLimitOrAtAStop) {
+TEST(Transfer, CancelsAStalledServerAfterATimeoutOrAStop) {
     const HttpServer server(0);
     std::stop_source stop;
     auto stopped = std::async([&] { return Transfer({.url = server.Url(), .timeLimit = 1h}, stop.get_token()); });

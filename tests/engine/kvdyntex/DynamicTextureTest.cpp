@@ -11,9 +11,9 @@ namespace {
 using namespace gl;
 
 // A video with frames of one color each.
-class Film final : public IDataProviderPBO {
+class FakeVideo final : public IDataProviderPBO {
 public:
-    Film(int32_t width, int32_t height) : width_(width), height_(height) {}
+    FakeVideo(int32_t width, int32_t height) : width_(width), height_(height) {}
 
     void Show(int32_t width, int32_t height, uint8_t colour) {
         width_ = width;
@@ -75,46 +75,46 @@ protected:
 TEST_F(DynamicTexture, ShowsEachFrameTwoUpdatesLater) {
     auto texture = CreateDynamicTextureGLPBO();
     ASSERT_TRUE(texture);
-    auto film = std::make_shared<Film>(4, 2);
-    ASSERT_TRUE(texture->SetDataProvider(film));
-    EXPECT_FALSE(texture->SetDataProvider(film));
+    auto video = std::make_shared<FakeVideo>(4, 2);
+    ASSERT_TRUE(texture->SetDataProvider(video));
+    EXPECT_FALSE(texture->SetDataProvider(video));
     const uint8_t shown[] = {0, 0, 1, 2, 3}; // black until the first frame is there
     for (uint8_t i = 0; i < 5; ++i) {
-        film->Show(4, 2, uint8_t(i + 1));
+        video->Show(4, 2, uint8_t(i + 1));
         texture->Update();
         EXPECT_EQ(Bytes(*texture, 32), std::vector<uint8_t>(32, shown[i])) << int(i);
     }
-    film->hasData = false;
+    video->hasData = false;
     texture->Update();
     EXPECT_EQ(Bytes(*texture, 32)[0], 3);
 }
 
-TEST_F(DynamicTexture, CopiesANumberedFrameOnceAndShowsItAtOnce) {
+TEST_F(DynamicTexture, CopiesANumberedFrameOnceAndShowsItImmediately) {
     auto texture = CreateDynamicTextureGLPBO();
-    auto film = std::make_shared<Film>(4, 2);
-    ASSERT_TRUE(texture->SetDataProvider(film));
+    auto video = std::make_shared<FakeVideo>(4, 2);
+    ASSERT_TRUE(texture->SetDataProvider(video));
     for (uint8_t frame = 1; frame <= 3; ++frame) {
-        film->Show(4, 2, frame);
-        film->serial = frame;
+        video->Show(4, 2, frame);
+        video->serial = frame;
         for (int i = 0; i < 3; ++i) {
             texture->Update();
             EXPECT_EQ(Bytes(*texture, 32), std::vector<uint8_t>(32, frame));
         }
     }
-    EXPECT_EQ(film->copies, 3);
+    EXPECT_EQ(video->copies, 3);
 }
 
 TEST_F(DynamicTexture, FollowsTheSizeOfTheFrames) {
     auto texture = CreateDynamicTextureGLPBO();
-    auto film = std::make_shared<Film>(4, 2);
-    film->format = image::PF_R8G8B8;
-    ASSERT_TRUE(texture->SetDataProvider(film));
-    film->Show(3, 3, 9); // rows of 9 bytes
+    auto video = std::make_shared<FakeVideo>(4, 2);
+    video->format = image::PF_R8G8B8;
+    ASSERT_TRUE(texture->SetDataProvider(video));
+    video->Show(3, 3, 9); // rows of 9 bytes
     for (int i = 0; i < 3; ++i) texture->Update();
     EXPECT_EQ(Bytes(*texture, 27), std::vector<uint8_t>(27, 9));
 }
 
-TEST_F(DynamicTexture, RefusesProvidersThatItCannotShow) {
+TEST_F(DynamicTexture, RefusesUnsupportedProviders) {
     struct OtherDevice final : IDataProviderDX9 {
         void GetTransform(float *) const override {}
         int32_t GetWidth() const override { return 4; }
@@ -126,9 +126,9 @@ TEST_F(DynamicTexture, RefusesProvidersThatItCannotShow) {
     auto texture = CreateDynamicTextureGLPBO();
     EXPECT_FALSE(texture->SetDataProvider(std::make_shared<OtherDevice>()));
     EXPECT_NE(lines->text.find("Must bind to IDataProviderPBO type"), std::string::npos);
-    auto film = std::make_shared<Film>(4, 4);
-    film->format = image::PF_DXT1;
-    EXPECT_FALSE(texture->SetDataProvider(film));
+    auto video = std::make_shared<FakeVideo>(4, 4);
+    video->format = image::PF_DXT1;
+    EXPECT_FALSE(texture->SetDataProvider(video));
     EXPECT_NE(lines->text.find("Failed to convert DXT1 to GL Format"), std::string::npos);
     texture->Update();
 }

@@ -58,16 +58,17 @@ bool IsLeaf(uint32_t x, uint32_t y, uint32_t fifths = 1) {
 
 constexpr struct { uint32_t width, height; } kSizes[] = {{128, 128}, {125, 93}, {64, 31}, {3, 5}, {7, 1}};
 
-TEST(AlphaUse, LeavesHaveNoFringeInSmallerLevels) {
+TEST(AlphaUse, SmallerLevelsOfLeavesHaveNoFringe) {
     for (const auto &[width, height] : kSizes)
         for (const uint32_t behind : {0x000000u, 0xffffffu}) {
             const auto levels =
                 PaintLevels(width, height, [&](uint32_t x, uint32_t y) { return IsLeaf(x, y) ? 0xff40c020 : behind; });
             for (uint32_t level = 1; level < levels->GetLevelCount(); ++level) {
                 const uint32_t side = levels->GetSurface(level)->GetWidth();
-                uint32_t place = 0;
+                uint32_t position = 0;
                 ForEachPixel(*levels, level, [&](const uint8_t *pixel) {
-                    const bool isBeside = place++ % side && pixel[-1] >= 128; // the device mixes the two
+                    // The device interpolates between the two.
+                    const bool isBeside = position++ % side && pixel[-1] >= 128;
                     if (pixel[3] < 128 && !isBeside) return;
                     EXPECT_NEAR(pixel[0], 0x20, 20) << width << " " << height << " " << level;
                     EXPECT_NEAR(pixel[1], 0xc0, 20) << width << " " << height << " " << level;
@@ -77,7 +78,7 @@ TEST(AlphaUse, LeavesHaveNoFringeInSmallerLevels) {
         }
 }
 
-TEST(AlphaUse, LeavesAreAsDenseInSmallerLevels) {
+TEST(AlphaUse, SmallerLevelsOfLeavesKeepTheirDensity) {
     constexpr struct {
         uint32_t fifths;
         double most;
@@ -94,7 +95,7 @@ TEST(AlphaUse, LeavesAreAsDenseInSmallerLevels) {
         }
 }
 
-TEST(AlphaUse, ACardWithRoundCornersStaysSolidInSmallerLevels) {
+TEST(AlphaUse, SmallerLevelsOfARoundedCardStaySolid) {
     const auto levels = PaintLevels(300, 420, [](uint32_t x, uint32_t y) {
         const double right = std::max(0., std::abs(x - 149.5) - 128), down = std::max(0., std::abs(y - 209.5) - 188);
         return uint32_t(std::clamp(22.5 - std::hypot(right, down), 0., 1.) * 255) << 24 | 0xf0e0d0;
@@ -105,11 +106,11 @@ TEST(AlphaUse, ACardWithRoundCornersStaysSolidInSmallerLevels) {
     }
 }
 
-TEST(AlphaUse, WhatIsNotCutOutKeepsItsMean) {
+TEST(AlphaUse, SmallerLevelsOfOtherImagesKeepTheirMean) {
     const struct {
         const char *name;
         Painter paint;
-        size_t channels; // that count
+        size_t channels; // that are compared
     } kRows[] = {
         {"smoke",
          [](uint32_t x, uint32_t y) {
@@ -136,7 +137,7 @@ TEST(AlphaUse, WhatIsNotCutOutKeepsItsMean) {
 }
 
 // A yellow dot, and the color that the transparent pixels around it must get.
-TEST(AlphaUse, FillingsTakeTheColorBesideThemButWhatIsMeantStays) {
+TEST(AlphaUse, TransparentPixelsGetTheColorBesideThem) {
     constexpr uint32_t kYellow = 0xffffd030, kBeside = 0x00ffd030;
     const auto paintDot = [](uint32_t edge, uint32_t behind) {
         return [=](uint32_t x, uint32_t y) {

@@ -17,7 +17,7 @@ std::string Load(const std::string &file) {
     auto image = ImageLoader::Instance().Load(reinterpret_cast<const uint8_t *>(file.data()), uint32_t(file.size()));
     auto pyramid = image ? image->GetPyramid() : nullptr;
     if (!pyramid) return "refused";
-    auto converted = pyramid->CreateConverted(PF_A8R8G8B8); // null for what is so already
+    auto converted = pyramid->CreateConverted(PF_A8R8G8B8); // null if the image already has this format
     return Pixels(*(converted ? converted : pyramid)->GetSurface(0, 0)->GetData());
 }
 
@@ -27,17 +27,17 @@ std::string Data(const char *name) { return ReadFile(KIVO_TEST_DATA "/"s + name)
 const std::string kFalseExif = "Exif\0\0II*\0\x08\0\0\0\0\0\x0e\0\0\0\x02\0\x01\x02\x04\0\x01\0\0\0\0\0\0\x80"
                                "\x02\x02\x04\0\x01\0\0\0\x10\0\0\x80\0\0\0\0\0\0\0\0"s;
 
-TEST(BitmapFixes, FalseExifDataChangesNoJpeg) {
+TEST(BitmapFixes, IgnoresInvalidExifDataInJpeg) {
     const std::string plain = Data("quadrants.jpg");
     ASSERT_NE(Load(plain), "refused");
     for (const std::string &exif : {kFalseExif, "Exif\0\0II*\0\x08\0\0\0\xFF\xFF"s})
         EXPECT_EQ(Load(std::string(plain).insert(2, "\xFF\xE1\0"s + char(exif.size() + 2) + exif)), Load(plain));
-    // Cutting a comment out must not join a filling byte and what follows into a new segment.
+    // If the comment is removed, the fill byte before it and the bytes after it must not form a new segment.
     const std::string hidden = "\xFF\xFF\xFE\0\2\xE1\0"s + char(kFalseExif.size() + 2) + kFalseExif;
     EXPECT_EQ(Load(std::string(plain).insert(2, hidden)), Load(plain));
 }
 
-TEST(BitmapFixes, FalseExifDataChangesNoWebp) {
+TEST(BitmapFixes, IgnoresInvalidExifDataInWebp) {
     const std::string plain = Data("quadrants.webp");
     auto image = ImageLoader::Instance().Load(reinterpret_cast<const uint8_t *>(plain.data()), uint32_t(plain.size()));
     ASSERT_TRUE(image);
@@ -56,7 +56,7 @@ TEST(BitmapFixes, FalseExifDataChangesNoWebp) {
     EXPECT_EQ(Load(file.Bytes() + body.Bytes()), Load(plain));
 }
 
-TEST(BitmapFixes, WhatFollowsAPngsPixelsDoesNoHarm) {
+TEST(BitmapFixes, IgnoresWhatFollowsThePixelsOfAPng) {
     const std::string plain = Data("quadrants.png"), end = plain.substr(plain.size() - 12),
                       pixels(plain, 0, plain.size() - 12);
     ASSERT_NE(Load(plain), "refused");
@@ -74,14 +74,14 @@ std::string MakeBmp(uint32_t headerSize, uint16_t bits, uint32_t compression, st
         header.Write<uint32_t>(field);
     for (uint32_t mask : masks) header.Write<uint32_t>(mask);
     if (header.Size() < headerSize) header.WriteZeros(headerSize - header.Size());
-    for (uint32_t colour : palette) header.Write<uint32_t>(colour);
+    for (uint32_t color : palette) header.Write<uint32_t>(color);
     file.WriteText("BM");
     for (size_t field : {14 + header.Size() + pixels.size(), size_t(0), 14 + header.Size()})
         file.Write<uint32_t>(uint32_t(field));
     return file.Bytes() + header.Bytes() + std::string(pixels);
 }
 
-TEST(BitmapFixes, EveryKindOfBmpHasTheSamePixels) {
+TEST(BitmapFixes, AllKindsOfBmpHaveTheSamePixels) {
     constexpr auto kRedGreenBlueWhite = "\0\0\xFF\0\xFF\0\0\0\xFF\0\0\xFF\xFF\xFF\0\0"sv;
     const std::string wanted = Load(MakeBmp(40, 24, 0, {}, {}, kRedGreenBlueWhite));
     ASSERT_EQ(wanted.size(), 16u);

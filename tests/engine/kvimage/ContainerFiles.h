@@ -35,9 +35,9 @@ struct KTXFile {
     uint32_t byteOrderMark = 0x04030201;
     uint32_t glType = 0, glFormat = 0, internalFormat = 0;
     uint32_t width = 4, height = 4, depth = 0, elements = 0, faces = 1;
-    uint32_t levelCount = 0; // 0: as many as there are
+    uint32_t levelCount = 0; // 0: the size of `levels`
     uint32_t sizeFactor = 1; // faces that a level's size counts
-    std::string extras;      // made of entries
+    std::string extras;      // results of Entry(), one after the other
     std::vector<std::string> levels;
 
     static std::string Entry(const std::string &key, const std::string &value) {
@@ -67,7 +67,7 @@ struct KTXFile {
 
 struct PVRFile {
     uint64_t code = 0;
-    uint32_t colourSpace = 0, width = 4, height = 4, depth = 1, surfaces = 1, faces = 1, levels = 1;
+    uint32_t colorSpace = 0, width = 4, height = 4, depth = 1, surfaces = 1, faces = 1, levels = 1;
     std::string metadata, data;
 
     static std::string Orientation(const std::string &value) {
@@ -83,7 +83,7 @@ struct PVRFile {
         file.Write<uint32_t>(0);
         file.Write<uint64_t>(code);
         for (uint32_t value :
-             {colourSpace, 0u, height, width, depth, surfaces, faces, levels, uint32_t(metadata.size())})
+             {colorSpace, 0u, height, width, depth, surfaces, faces, levels, uint32_t(metadata.size())})
             file.Write<uint32_t>(value);
         file.WriteText(metadata);
         file.WriteText(data);
@@ -92,7 +92,7 @@ struct PVRFile {
 };
 
 struct CompBlksFile {
-    uint32_t colourCode = 0, alphaCode = 0;
+    uint32_t colorCode = 0, alphaCode = 0;
     CompBlksRegion region;
     uint32_t oldHeight = 0; // older files have it in place of the region
     std::string data;
@@ -100,7 +100,7 @@ struct CompBlksFile {
     std::string Bytes() const {
         common::ByteWriter file;
         file.WriteText("CompBlks");
-        file.Write<uint32_t>(colourCode);
+        file.Write<uint32_t>(colorCode);
         file.Write<uint32_t>(alphaCode);
         if (oldHeight) {
             file.Write<uint32_t>(oldHeight);

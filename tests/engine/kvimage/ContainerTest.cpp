@@ -36,7 +36,7 @@ void ExpectExactLength(const std::string &file, const std::string &what) {
     EXPECT_FALSE(LoadBytes(file.substr(0, file.size() - 1))) << what;
 }
 
-TEST(DDS, ReadsEveryShapeInPlace) {
+TEST(DDS, ReadsAllShapesWithoutCopying) {
     LogCatcher log;
     DDSFile dds;
     dds.width = 8;
@@ -51,7 +51,7 @@ TEST(DDS, ReadsEveryShapeInPlace) {
     EXPECT_EQ(image->GetPyramid()->GetSurface(1)->GetData()->GetData(), bytes.get() + 128 + 16);
     ExpectExactLength(dds.Bytes(), "2D");
 
-    // Face after face, each with all its levels.
+    // A cube is stored face by face, each with all its levels.
     dds.width = dds.height = 8;
     dds.levels = 2;
     dds.caps2 = 0x200 | 0xFC00;
@@ -76,7 +76,7 @@ TEST(DDS, ReadsEveryShapeInPlace) {
     ExpectExactLength(dds.Bytes(), "volume");
 
     dds.caps2 = dds.depth = 0;
-    dds.pixelFlags = 0x44; // a code and colors
+    dds.pixelFlags = 0x44; // flags for a FourCC and for RGB
     dds.fourCC = 0x30315844;
     dds.dxgiFormat = 83;
     dds.elements = 3;
@@ -91,7 +91,7 @@ TEST(DDS, ReadsEveryShapeInPlace) {
     EXPECT_TRUE(log.Has("DDS Array 2, mipmap 1 memory error: start 388, length 387!"));
 }
 
-TEST(DDS, FindsThePixelFormat) {
+TEST(DDS, DetectsThePixelFormat) {
     constexpr uint32_t rgb = 0x40, alpha = 1, alphaOnly = 2, luminance = 0x20000, fourCC = 4;
     struct {
         uint32_t flags, fourCC, bits, red, green, blue, alpha;
@@ -128,7 +128,7 @@ TEST(DDS, FindsThePixelFormat) {
     }
 }
 
-TEST(DDS, ShowsPixelsWhoseSpareBitsAreZero) {
+TEST(DDS, ShowsPixelsWithUnusedBits) {
     using namespace std::string_literals;
     struct {
         uint32_t bits, red, green, blue;
@@ -137,7 +137,7 @@ TEST(DDS, ShowsPixelsWhoseSpareBitsAreZero) {
         {16, 0x7C00, 0x3E0, 0x1F, "\x1F\x7C\0\0"s, "\x1F\xFC\0\x80"s},
         {16, 0xF00, 0xF0, 0xF, "\x21\x03\0\0"s, "\x21\xF3\0\xF0"s},
         {32, 0xFF0000, 0xFF00, 0xFF, "\1\2\3\0\4\5\6\0"s, "\1\2\3\xFF\4\5\6\xFF"s},
-        {32, 0xFF0000, 0xFF00, 0xFF, "\1\2\3\0\4\5\6\x80"s, "\1\2\3\0\4\5\6\x80"s}, // alpha that no mask names
+        {32, 0xFF0000, 0xFF00, 0xFF, "\1\2\3\0\4\5\6\x80"s, "\1\2\3\0\4\5\6\x80"s}, // alpha without a mask
         {16, 0xF800, 0x7E0, 0x1F, "\1\2\3\4"s, "\1\2\3\4"s},
     };
     for (const auto &c : cases) {
@@ -151,7 +151,7 @@ TEST(DDS, ShowsPixelsWhoseSpareBitsAreZero) {
     }
 }
 
-TEST(DDS, RefusesWhatTheFileCannotHold) {
+TEST(DDS, RefusesImpossibleSizes) {
     struct {
         uint32_t width, height, depth, levels, caps2, elements;
         const char *line;
@@ -186,7 +186,7 @@ TEST(DDS, RefusesWhatTheFileCannotHold) {
     }
 }
 
-TEST(KTX, ReadsLevelsExtrasAndOrientation) {
+TEST(KTX, ReadsLevelsMetadataAndOrientation) {
     KTXFile ktx;
     ktx.glFormat = 0x1907; // RGB, bytes
     ktx.glType = 0x1401;
@@ -205,7 +205,7 @@ TEST(KTX, ReadsLevelsExtrasAndOrientation) {
     EXPECT_EQ(Pixels(*image->GetPyramid(true)->GetSurface(0)->GetData()), "ABCDEF");
     ExpectExactLength(ktx.Bytes(), "2D");
 
-    // ETC1 alpha wins over the plain one.
+    // If there are two alpha images, the ETC1 image is used.
     ktx.extras += KTXFile::Entry("AlChanl", Counting(8));
     EXPECT_EQ(LoadBytes(ktx.Bytes())->GetPyramid(true)->GetPixelFormat(), PF_ETC1);
 
@@ -224,7 +224,7 @@ TEST(KTX, ReadsLevelsExtrasAndOrientation) {
     }
 }
 
-TEST(KTX, LeavesACachedFileAsItIs) {
+TEST(KTX, DoesNotChangeACachedFile) {
     KTXFile ktx;
     ktx.glFormat = 0x1903; // red, bytes
     ktx.glType = 0x1401;
@@ -277,7 +277,7 @@ TEST(PVR, ReadsNamedChannelsAndCodes) {
     };
     struct {
         uint64_t code;
-        uint32_t colourSpace;
+        uint32_t colorSpace;
         PixelFormat format;
     } const cases[] = {
         {channels("rgba", 0x08080808), 0, PF_A8B8G8R8},
@@ -295,7 +295,7 @@ TEST(PVR, ReadsNamedChannelsAndCodes) {
     for (const auto &c : cases) {
         PVRFile pvr;
         pvr.code = c.code;
-        pvr.colourSpace = c.colourSpace;
+        pvr.colorSpace = c.colorSpace;
         pvr.width = pvr.height = 4;
         pvr.data = Counting(64);
         std::shared_ptr<Image> image = LoadBytes(pvr.Bytes());
@@ -343,7 +343,7 @@ TEST(PVR, ReadsShapesAndOrientation) {
     EXPECT_TRUE(log.Has("PVR metadata is broken!"));
 }
 
-TEST(PKM, ReadsOneETC1Picture) {
+TEST(PKM, ReadsETC1Images) {
     std::string header("PKM 10\0\0\0\x20\0\x14\0\x1E\0\x11", 16); // 32 x 20 in blocks, 30 x 17 pixels
     std::string file = header + Counting(8 * 5 * 8);
     std::shared_ptr<Image> image = LoadBytes(file);
@@ -359,7 +359,7 @@ TEST(PKM, ReadsOneETC1Picture) {
     }
 }
 
-TEST(ASTC, ReadsFlatAndDeepBlocks) {
+TEST(ASTC, ReadsFlatAndVolumeBlocks) {
     LogCatcher log;
     auto load = [](int x, int y, int z, int depth, size_t blocks) {
         common::ByteWriter file;
@@ -396,8 +396,8 @@ TEST(ASTC, ReadsFlatAndDeepBlocks) {
 
 TEST(CompBlks, ReadsBlocksAndAlpha) {
     CompBlksFile file;
-    file.colourCode = 0x8D64; // ETC1
-    file.alphaCode = 0x803C;  // 8-bit alpha
+    file.colorCode = 0x8D64; // ETC1
+    file.alphaCode = 0x803C; // 8-bit alpha
     file.region = {16, 8, 8, 4, 4, 2};
     file.data = Counting(8 * 8 + 16 * 8);
     std::shared_ptr<Image> image = LoadBytes(file.Bytes());
@@ -412,7 +412,7 @@ TEST(CompBlks, ReadsBlocksAndAlpha) {
 
     // An older file stores the content's size alone.
     CompBlksFile old;
-    old.colourCode = 14;
+    old.colorCode = 14;
     old.alphaCode = 30;
     old.oldHeight = 30;
     old.data = Counting(800);
@@ -423,9 +423,9 @@ TEST(CompBlks, ReadsBlocksAndAlpha) {
     ExpectExactLength(old.Bytes(), "old");
 }
 
-TEST(CompBlks, FillsPVRTCUpToASquare) {
+TEST(CompBlks, PadsPVRTCToASquare) {
     CompBlksFile file;
-    file.colourCode = 0x8C02; // PVRTC, 4 bits
+    file.colorCode = 0x8C02; // PVRTC, 4 bits
     file.alphaCode = 0x803C;
     file.region = {12, 8, 4, 0, 4, 4};
     file.data = Counting(6 * 8) + std::string(12 * 8, 'a');
@@ -435,7 +435,7 @@ TEST(CompBlks, FillsPVRTCUpToASquare) {
     EXPECT_EQ(data->GetWidth(), 16u);
     EXPECT_EQ(data->GetHeight(), 16u);
     const std::string plain("\xAA\xAA\xAA\xAA\xFE\xFF\xFF\xFF");
-    // Column and row alternate, the row's lowest bit first.
+    // The blocks are in Morton order: the bits of row and column alternate, starting with the lowest bit of the row.
     EXPECT_EQ(Text(*data).substr(1 * 8, 8), file.data.substr(3 * 8, 8));
     EXPECT_EQ(Text(*data).substr(2 * 8, 8), file.data.substr(1 * 8, 8));
     EXPECT_EQ(Text(*data).substr(8 * 8, 8), file.data.substr(2 * 8, 8));
@@ -449,7 +449,7 @@ TEST(CompBlks, FillsPVRTCUpToASquare) {
 
 TEST(CompBlks, RefusesRegionsThatDoNotFit) {
     struct {
-        uint32_t colourCode, alphaCode;
+        uint32_t colorCode, alphaCode;
         CompBlksRegion region;
         const char *line;
     } const cases[] = {
@@ -467,7 +467,7 @@ TEST(CompBlks, RefusesRegionsThatDoNotFit) {
     for (const auto &c : cases) {
         LogCatcher log;
         CompBlksFile file;
-        file.colourCode = c.colourCode;
+        file.colorCode = c.colorCode;
         file.alphaCode = c.alphaCode;
         file.region = c.region;
         file.data = Counting(64);
@@ -481,7 +481,7 @@ std::shared_ptr<Surface> Blocks(PixelFormat format, uint32_t width, uint32_t hei
         Share(Counting(format.GetDataSize(width, height, 0))), 0, format, width, height, 0));
 }
 
-TEST(CompBlks, WritesWhatItReads) {
+TEST(CompBlks, LoadsWhatItSaves) {
     std::shared_ptr<Surface> colour = Blocks(PF_PVRTC_4bpp_RGB, 16, 16);
     CompBlksRegion region = {16, 16, 8, 8, 4, 4};
     std::shared_ptr<ImageCompBlks> image = ImageCompBlks::Create(colour, nullptr, region);
@@ -492,7 +492,7 @@ TEST(CompBlks, WritesWhatItReads) {
     std::shared_ptr<ImageCompBlks> loaded = ImageCompBlks::Load(file, size);
     ASSERT_TRUE(loaded);
     EXPECT_EQ(loaded->GetRegion(), region);
-    // The way into the file and back out undoes the order of the blocks.
+    // Saving and loading restores the order of the blocks.
     EXPECT_EQ(Text(*loaded->GetPyramid(false)->GetSurface(0)->GetData()), Text(*colour->GetData()));
 
     colour = Blocks(PF_ETC1, 64, 64);
@@ -529,7 +529,7 @@ std::shared_ptr<Pyramid> MakePyramid(PixelFormat format, ImageShape shape) {
     return Pyramid::Create(levels, false);
 }
 
-TEST(Containers, ReadBackWhatTheyWrote) {
+TEST(Containers, LoadWhatTheySave) {
     using Type = ImageFileType;
     using Shape = ImageShape;
     struct {

@@ -28,7 +28,7 @@ std::string ConvertRow(const std::string &bytes, PixelFormat from, PixelFormat t
     return converted ? Pixels(*converted) : "none";
 }
 
-TEST(PlainConverters, GiveTheStatedPixels) {
+TEST(PlainConverters, ConvertPixelsExactly) {
     struct {
         PixelFormat from, to;
         std::string source, target;
@@ -106,7 +106,7 @@ TEST(PlainConverters, GiveTheStatedPixels) {
     }
 }
 
-TEST(PlainConverters, ShareWhatOnlyChangesItsName) {
+TEST(PlainConverters, ShareDataIfOnlyTheNameChanges) {
     std::shared_ptr<SurfaceData> source = Wrap(std::string(8, 'x'), PF_DXT1, 4, 4);
     std::shared_ptr<SurfaceData> renamed = source->Convert(PF_DXT1_A1);
     EXPECT_EQ(renamed->GetPixelFormat(), PF_DXT1_A1);
@@ -114,7 +114,7 @@ TEST(PlainConverters, ShareWhatOnlyChangesItsName) {
     EXPECT_EQ(source->GetPixelFormat(), PF_DXT1);
 }
 
-TEST(PlainConverters, KeepTheBytesOfAnAlphaThatDevicesHoldAsRed) {
+TEST(PlainConverters, KeepTheBytesOfAlphaStoredAsRed) {
     EXPECT_EQ(ConvertRow("abc", PF_A8, PF_R8, 3), "abc");
     std::shared_ptr<SurfaceData> padded = SurfaceDataBitmap::Create(3, 2, PF_A8, 2);
     std::ranges::copy("abc?def"s, padded->GetData());
@@ -148,7 +148,7 @@ TEST(ConverterRegistry, FindsTheShortestChainAndLogsIt) {
 class Fixtures : public testing::TestWithParam<std::pair<const char *, int>> {};
 
 // The expected images were made by another decoder.
-TEST_P(Fixtures, DecodeLikeElsewhere) {
+TEST_P(Fixtures, MatchAnotherDecoder) {
     auto load = [](const std::string &name) {
         std::string bytes = ReadFile(KIVO_TEST_DATA "/" + name);
         std::shared_ptr<Pyramid> pyramid =
@@ -171,10 +171,11 @@ INSTANTIATE_TEST_SUITE_P(Blocks, Fixtures,
                          testing::Values(std::pair("dxt1", 0), std::pair("dxt5", 1), std::pair("etc2_rgba8", 0),
                                          std::pair("etc2_rgb8a1", 0), std::pair("pvrtc4", 0)));
 
-TEST(BlockDecoders, FollowTheFormatsCornerCases) {
+TEST(BlockDecoders, HandleSpecialCasesOfEachFormat) {
     const std::string white = "\xFF\xFF\xFF\xFF", rest(6, '\0');
     const std::string opaqueAlpha = "\xFF\xFF" + rest;
-    // Ends fall: eight steps. Ends are equal: six and the extremes. Every pixel has index 6 or 7.
+    // If the first end value is larger, there are eight steps. If both are equal, there are six steps, 0, and 255.
+    // All pixels have index 6 or 7.
     const std::string index6("\xB6\x6D\xDB\xB6\x6D\xDB"), index7(6, '\xFF');
     struct {
         const char *what;
@@ -208,7 +209,7 @@ TEST(BlockDecoders, FollowTheFormatsCornerCases) {
     }
 }
 
-TEST(BlockDecoders, StretchElevenBitsToSixteen) {
+TEST(BlockDecoders, ScaleElevenBitsToSixteen) {
     const std::string largest = "\xFF\xFF\xFF"; // three bits a pixel
     struct {
         PixelFormat format, target;
@@ -224,7 +225,7 @@ TEST(BlockDecoders, StretchElevenBitsToSixteen) {
             << c.format.ToString();
 }
 
-TEST(BlockDecoders, CutTheLastBlocks) {
+TEST(BlockDecoders, CropTheLastBlocks) {
     // Two blocks, white and then blue.
     std::string blocks = "\xFF\xFF\0\0\0\0\0\0"s + "\x1F\0\0\0\0\0\0\0"s;
     std::shared_ptr<SurfaceData> data = Wrap(blocks, PF_DXT1, 5, 3)->Convert(PF_A8R8G8B8);
@@ -236,7 +237,7 @@ TEST(BlockDecoders, CutTheLastBlocks) {
 }
 
 TEST(PVRTC, BlendsWeightsAcrossBlocks) {
-    // Black and white ends in all blocks, so that a pixel shows its weight.
+    // All blocks interpolate between black and white, so the brightness of a pixel is its weight.
     auto decode = [](uint32_t weights, bool mode, PixelFormat format) {
         common::ByteWriter file;
         for (int i = 0; i < 4; ++i) {
@@ -273,14 +274,14 @@ TEST(PVRTC, BlendsWeightsAcrossBlocks) {
     }
 }
 
-TEST(PVRTC, RefusesSidesThatItCannotStore) {
+TEST(PVRTC, RefusesUnsupportedSizes) {
     EXPECT_FALSE(Wrap(std::string(4096, 'x'), PF_PVRTC_4bpp_RGB, 24, 16)->Convert(PF_A8R8G8B8));
     std::shared_ptr<SurfaceData> small = Wrap(std::string(32, '\xFF'), PF_PVRTC_4bpp_RGB, 4, 4)->Convert(PF_A8B8G8R8);
     ASSERT_TRUE(small);
     EXPECT_EQ(Pixels(*small), std::string(64, '\xFF'));
 }
 
-TEST(ASTC, DecodesColoursFloatsAndErrors) {
+TEST(ASTC, DecodesColorsFloatsAndErrors) {
     // One color for a whole block: 16 bits a channel, red first.
     std::string block = "\xFC\xFD\xFF\xFF\xFF\xFF\xFF\xFF"
                         "\xFF\xFF"
@@ -302,7 +303,7 @@ TEST(ASTC, DecodesColoursFloatsAndErrors) {
     EXPECT_EQ(decode(reserved, PF_A16R16G16B16).substr(0, 8), std::string(8, '\xFF'));
 }
 
-TEST(Converters, ServeSeveralThreadsAtOnce) {
+TEST(Converters, AreThreadSafe) {
     std::string blocks(16 * 16 * 16, '\x5A');
     std::vector<std::thread> threads;
     for (int i = 0; i < 4; ++i)

@@ -19,18 +19,18 @@ std::shared_ptr<Image> LoadBytes(const std::string &bytes) {
     return ImageLoader::Instance().Load(bytes.data(), uint32_t(bytes.size()));
 }
 
-struct Colour {
+struct Color {
     int red, green, blue;
 };
 
 // Returns a pixel of an image in PF_R8G8B8 or PF_A8R8G8B8.
-Colour At(const SurfaceData &data, uint32_t x, uint32_t y) {
+Color At(const SurfaceData &data, uint32_t x, uint32_t y) {
     uint32_t pixels;
     const uint8_t *pixel = data.GetData() + y * data.GetPitch() + x * data.GetPixelFormat().GetBytesPerPixel(pixels);
     return {pixel[2], pixel[1], pixel[0]};
 }
 
-void ExpectNear(Colour a, Colour b, const std::string &what) {
+void ExpectNear(Color a, Color b, const std::string &what) {
     // JPEG and lossy WebP files are not exact.
     EXPECT_NEAR(a.red, b.red, 12) << what;
     EXPECT_NEAR(a.green, b.green, 12) << what;
@@ -49,7 +49,7 @@ void ExpectQuadrants(const SurfaceData &data, const std::string &what) {
 
 class CommonFiles : public testing::TestWithParam<std::pair<const char *, ImageFileType>> {};
 
-TEST_P(CommonFiles, ShowAnUprightPictureInTheRightColours) {
+TEST_P(CommonFiles, LoadUprightWithTheRightColors) {
     auto [name, type] = GetParam();
     std::shared_ptr<Image> image = LoadBytes(Fixture(name));
     ASSERT_TRUE(image);
@@ -63,7 +63,7 @@ TEST_P(CommonFiles, ShowAnUprightPictureInTheRightColours) {
     ExpectQuadrants(*pyramid->GetSurface(0)->GetData(), name);
 }
 
-TEST_P(CommonFiles, AreWrittenUprightToo) {
+TEST_P(CommonFiles, AreSavedUpright) {
     auto [name, type] = GetParam();
     std::shared_ptr<Pyramid> pyramid = LoadBytes(Fixture("quadrants.png"))->GetPyramid();
     ASSERT_TRUE(pyramid->FlipVertical());
@@ -88,7 +88,7 @@ INSTANTIATE_TEST_SUITE_P(
                     std::pair("quadrants.webp", ImageFileType::WEBP)));
 
 // The file has one color for each 2 x 2 pixels. The decoder must interpolate the others.
-TEST(ImageLoader, AJpegHasSmoothColours) {
+TEST(ImageLoader, InterpolatesTheColorsOfAJpeg) {
     const std::shared_ptr<Pyramid> pyramid = LoadBytes(Fixture("quadrants.png"))->GetPyramid();
     pyramid->Convert(PF_A8R8G8B8);
     SurfaceData &ramp = *pyramid->GetSurface(0)->GetData();
@@ -101,13 +101,13 @@ TEST(ImageLoader, AJpegHasSmoothColours) {
     const SharedBytes file = pyramid->Save(ImageFileType::JPG, size);
     const auto read = ImageLoader::Instance().Load(file, size)->GetPyramid()->GetSurface(0)->GetData();
     for (uint32_t x = 0; x < ramp.GetWidth(); ++x) {
-        const Colour colour = At(*read, x, 5);
+        const Color colour = At(*read, x, 5);
         EXPECT_NEAR(colour.red, 8 * int(x), 6);
         EXPECT_NEAR(colour.blue, 250 - 8 * int(x), 6);
     }
 }
 
-TEST(ImageLoader, TellsTypesByTheirBytesInAFixedOrder) {
+TEST(ImageLoader, DetectsFileTypesInAFixedOrder) {
     using namespace std::string_literals;
     std::string tgaHeader(18, '\0');
     tgaHeader[2] = 2;
@@ -152,12 +152,12 @@ std::string Targa(uint8_t type, uint8_t bits, uint8_t directions, const std::str
     for (uint8_t value : {3, 1, int(type), 0, 0, 5, 0, 24, 0, 0, 0, 0, 2, 0, 2, 0, int(bits), int(directions)})
         file.Write<uint8_t>(value);
     file.WriteText("???");
-    for (int grey : {0, 10, 20, 30, 40}) file.WriteText(std::string(3, char(grey)));
+    for (int gray : {0, 10, 20, 30, 40}) file.WriteText(std::string(3, char(gray)));
     file.WriteText(pixels);
     return file.Take();
 }
 
-TEST(Targa, ReadsAllKindsInAllDirections) {
+TEST(Targa, ReadsAllTypesAndOrientations) {
     using namespace std::string_literals;
     struct {
         uint8_t type, bits, directions;
@@ -177,7 +177,7 @@ TEST(Targa, ReadsAllKindsInAllDirections) {
          "b\xB2"
          "c\xB3"
          "d\xB4"}, // no bit of alpha: opaque
-        // Three times the same and one more, across the rows.
+        // Run-length encoded: one color three times, and then another color.
         {10, 24, 0,
          "\x82"
          "aaa\0"
@@ -197,7 +197,7 @@ TEST(Targa, ReadsAllKindsInAllDirections) {
 
 // 8 x 2 pixels with a palette that starts with black and gets brighter. `rows` are in file order, with the bottom row
 // first.
-std::string GreyBitmap(uint16_t bits, uint8_t step, const std::string &rows) {
+std::string GrayBitmap(uint16_t bits, uint8_t step, const std::string &rows) {
     const uint32_t colours = 1u << bits, start = 54 + 4 * colours;
     common::ByteWriter file;
     file.WriteText("BM");
@@ -209,23 +209,23 @@ std::string GreyBitmap(uint16_t bits, uint8_t step, const std::string &rows) {
     return file.Take();
 }
 
-TEST(ImageLoader, TurnsAndScalesGreysOfFewBits) {
+TEST(ImageLoader, FlipsAndScalesGraysWithFewBits) {
     using namespace std::string_literals;
-    std::shared_ptr<Pyramid> bits = LoadBytes(GreyBitmap(1, 255, "\xF0\0\0\0\x0F\0\0\0"s))->GetPyramid();
+    std::shared_ptr<Pyramid> bits = LoadBytes(GrayBitmap(1, 255, "\xF0\0\0\0\x0F\0\0\0"s))->GetPyramid();
     EXPECT_EQ(bits->GetPixelFormat(), PF_A1);
     ASSERT_TRUE(bits->FlipVertical());
     EXPECT_EQ(Pixels(*bits->GetSurface(0)->GetData()), "\x0F\xF0");
     ASSERT_TRUE(bits->FlipHorizontal());
     EXPECT_EQ(Pixels(*bits->GetSurface(0)->GetData()), "\xF0\x0F");
 
-    std::shared_ptr<Pyramid> greys = LoadBytes(GreyBitmap(4, 1, "\0\0\0\0\xFF\xFF\xFF\xFF"s))->GetPyramid();
+    std::shared_ptr<Pyramid> greys = LoadBytes(GrayBitmap(4, 1, "\0\0\0\0\xFF\xFF\xFF\xFF"s))->GetPyramid();
     EXPECT_EQ(greys->GetPixelFormat(), PF_A8R8G8B8);
     EXPECT_TRUE(greys->GenerateMipmaps());
     ASSERT_TRUE(greys->FlipVertical());
     EXPECT_EQ(Pixels(*greys->GetSurface(0)->GetData()).substr(0, 4), "\x0F\x0F\x0F\xFF");
 }
 
-TEST(ImageLoader, KeepsWhatIsTransparentAmongGreys) {
+TEST(ImageLoader, KeepsTransparencyInGrayscaleImages) {
     using namespace std::string_literals;
     std::shared_ptr<Pyramid> greys = LoadBytes(Fixture("grey_key.png"))->GetPyramid();
     greys->FlipVertical();
@@ -233,13 +233,13 @@ TEST(ImageLoader, KeepsWhatIsTransparentAmongGreys) {
               "\0\0\0\xFF@@@\xFF\x80\x80\x80\0\xFF\xFF\xFF\xFF"s);
 }
 
-TEST(ImageLoader, RefusesBrokenAndAbsurdFilesWithALogLine) {
+TEST(ImageLoader, RefusesBrokenAndHugeFiles) {
     LogCatcher log;
     std::string png = Fixture("quadrants.png");
     std::string bmp = Fixture("quadrants.bmp");
     EXPECT_FALSE(LoadBytes(bmp.substr(0, bmp.size() - 100)));
     EXPECT_TRUE(log.Has("BMP file ends too early!"));
-    // Behind the pixels stands a text of 2 GB, it says.
+    // The file claims that a text of 2 GB follows the pixels.
     size_t end = png.size() - 12;
     EXPECT_FALSE(LoadBytes(png.substr(0, end) + "\x7F\xFF\xFF\xFFtEXt???"));
     EXPECT_TRUE(log.Has("PNG file ends too early!"));
@@ -271,7 +271,7 @@ std::shared_ptr<SurfaceDataBitmap> RedAndBlue(PixelFormat format, std::string pi
     return data;
 }
 
-TEST(ImageLoader, WritesTheColoursOfAnyLayout) {
+TEST(ImageLoader, SavesColorsOfAnyLayout) {
     using namespace std::string_literals;
     struct {
         PixelFormat format;
@@ -293,7 +293,7 @@ TEST(ImageLoader, WritesTheColoursOfAnyLayout) {
             uint32_t size;
             SharedBytes file = RedAndBlue(c.format, c.pixels)->Save(type, size);
             ASSERT_TRUE(file) << what;
-            // These two mix the colours of pixels that touch.
+            // These formats mix the colors of adjacent pixels.
             if (type == ImageFileType::JPG || type == ImageFileType::WEBP) continue;
             std::shared_ptr<SurfaceData> data =
                 ImageLoader::Instance().Load(file, size)->GetPyramid()->GetSurface(0)->GetData();

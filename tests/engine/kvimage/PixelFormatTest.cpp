@@ -6,7 +6,7 @@
 namespace kivo::image {
 namespace {
 
-TEST(PixelFormat, PacksTheKnownNumbers) {
+TEST(PixelFormat, HasFixedNumbers) {
     EXPECT_EQ(PF_R8G8B8.Packed(), 0x0000204080C20200u);
     EXPECT_EQ(PF_A8R8G8B8.Packed(), 0x0810203080820500u);
     EXPECT_EQ(PF_X24S8D32f.Packed(), 0x0002806081C60100u);
@@ -17,7 +17,7 @@ TEST(PixelFormat, PacksTheKnownNumbers) {
     EXPECT_EQ(PF_ASTC_RGBA_6x6x6.Packed(), 0x3101u);
 }
 
-TEST(PixelFormat, PrintsAndPacksBackWhatItDecodes) {
+TEST(PixelFormat, ConvertsToTextAndBack) {
     struct {
         PixelFormat format;
         const char *name;
@@ -39,7 +39,7 @@ TEST(PixelFormat, PrintsAndPacksBackWhatItDecodes) {
     }
 }
 
-TEST(PixelFormat, RefusesWhatNamesNoLayout) {
+TEST(PixelFormat, RefusesUnknownFormats) {
     for (PixelFormat format : {PixelFormat(), PixelFormat(0x1), PixelFormat(0x3301), PF_R64f}) {
         PixelFormatDesc desc;
         EXPECT_FALSE(format.Decode(desc));
@@ -50,7 +50,7 @@ TEST(PixelFormat, RefusesWhatNamesNoLayout) {
     EXPECT_NO_THROW(PixelFormat(0x3201).ToString());
 }
 
-TEST(PixelFormat, KnowsItsChannels) {
+TEST(PixelFormat, ReportsItsChannels) {
     EXPECT_EQ(PF_R5G6B5.GetChannelCount(), 3u);
     EXPECT_TRUE(PF_A1.HasAlpha());
     EXPECT_TRUE(PF_X8R8G8B8.HasAlphaOrX() && !PF_X8R8G8B8.HasAlpha());
@@ -76,7 +76,7 @@ TEST(PixelFormat, ComputesSizes) {
         {PF_PVRTC_2bpp_RGB, 1, 1, 0, 0, 32},
         {PF_ASTC_RGBA_10x5, 11, 5, 0, 0, 32},
         {PF_ASTC_RGBA_4x4x4, 8, 8, 0, 0, 0},
-        // More than 32 bits can say.
+        // The size does not fit into 32 bits.
         {PF_DXT1, 0x20000, 0x20000, 0, 0, 0},
         {PF_A8R8G8B8, 0x10000, 0x10000, 0, 0x40000, 0},
         {PF_A8R8G8B8, 0x40000000, 1, 0, 0, 0},
@@ -91,7 +91,7 @@ TEST(PixelFormat, ComputesSizes) {
     EXPECT_EQ(PF_L8.GetVolumeDataSize(0x10000, 0x100, 0x100, 0), 0u);
 }
 
-TEST(PixelFormat, MeasuresPixelsInWholeBitsAndBytes) {
+TEST(PixelFormat, ReportsWholeBitsAndBytesPerPixel) {
     struct {
         PixelFormat format;
         uint32_t bits, bitPixels, bytes, bytePixels;
@@ -114,7 +114,7 @@ TEST(PixelFormat, MeasuresPixelsInWholeBitsAndBytes) {
     }
 }
 
-TEST(FormatTables, TranslateBothWays) {
+TEST(FormatTables, ConvertInBothDirections) {
     for (int id = 1; id < 40; ++id) EXPECT_EQ(PixelFormatToId(PixelFormatFromId(id)), id);
     EXPECT_EQ(PixelFormatFromId(2), PF_A8R8G8B8);
     EXPECT_FALSE(PixelFormatFromId(0));
@@ -137,7 +137,7 @@ TEST(FormatTables, TranslateBothWays) {
     EXPECT_FALSE(FromGLInternalFormat(0x93CA));
 }
 
-TEST(FormatTables, UploadsAsTheBytesLie) {
+TEST(FormatTables, GiveTheFormatForUploads) {
     constexpr uint32_t rgb = 0x1907, rgba = 0x1908, bgr = 0x80E0, bgra = 0x80E1;
     constexpr uint32_t ubyte = 0x1401, ushort = 0x1403, half = 0x140B, halfES = 0x8D61;
     struct {

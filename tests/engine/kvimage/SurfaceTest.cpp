@@ -26,7 +26,7 @@ std::shared_ptr<SurfaceDataSharedMemory> MakeView(PixelFormat format, uint32_t w
     return SurfaceDataSharedMemory::Create(SharedBytes(new uint8_t[4096]()), 0, format, width, height, 2);
 }
 
-TEST(SurfaceData, HoldsRowsAtTheirPitch) {
+TEST(SurfaceData, StoresRowsWithTheirPitch) {
     std::shared_ptr<SurfaceDataBitmap> bitmap = SurfaceDataBitmap::Create(3, 2, PF_R8G8B8, 2);
     EXPECT_EQ(bitmap->GetPitch(), 12u);
     EXPECT_EQ(bitmap->GetSize(), 24u);
@@ -38,7 +38,7 @@ TEST(SurfaceData, HoldsRowsAtTheirPitch) {
     EXPECT_EQ(view->GetSize(), 64u);
 }
 
-TEST(SurfaceData, TakesAnotherNameOfTheSamePixels) {
+TEST(SurfaceData, CanBeReinterpreted) {
     std::shared_ptr<SurfaceDataSharedMemory> view = MakeView(PF_A8R8G8B8, 4, 4);
     EXPECT_FALSE(view->SetPixelFormat(PF_R5G6B5));
     EXPECT_FALSE(view->SetPixelFormat(PixelFormat()));
@@ -51,7 +51,7 @@ TEST(SurfaceData, TakesAnotherNameOfTheSamePixels) {
     EXPECT_EQ(bytes->GetData(), view->GetData());
 }
 
-TEST(SurfaceData, FlipsWholeBytePixelsBothWays) {
+TEST(SurfaceData, FlipsPixelsOfWholeBytes) {
     std::shared_ptr<Surface> surface = MakeSurface(3, 3, PF_L8);
     SurfaceData &data = *surface->GetData();
     ASSERT_TRUE(data.FlipVertical());
@@ -62,7 +62,7 @@ TEST(SurfaceData, FlipsWholeBytePixelsBothWays) {
     EXPECT_FALSE(MakeView(PF_DXT1, 8, 8)->FlipHorizontal());
 }
 
-TEST(SurfaceData, KeepsItsFormatAndColoursWhenScaled) {
+TEST(SurfaceData, ScalingKeepsFormatAndColors) {
     struct {
         PixelFormat format;
         std::string pixel;
@@ -89,7 +89,7 @@ TEST(SurfaceData, KeepsItsFormatAndColoursWhenScaled) {
         ASSERT_TRUE(smaller) << c.format.ToString();
         EXPECT_EQ(smaller->GetPixelFormat(), c.format);
         EXPECT_EQ(Pixels(*smaller), c.pixel + c.pixel) << c.format.ToString();
-        // Again, from what FreeImage gave back.
+        // Scales the result again, because it was created by FreeImage.
         std::shared_ptr<SurfaceData> smallest = smaller->Resize(1, 1);
         ASSERT_TRUE(smallest);
         EXPECT_EQ(smallest->GetPixelFormat(), c.format);
@@ -100,7 +100,7 @@ TEST(SurfaceData, KeepsItsFormatAndColoursWhenScaled) {
     EXPECT_FALSE(MakeView(PF_DXT1, 8, 8)->Resize(4, 4));
 }
 
-TEST(VolumeData, ShowsItsSlices) {
+TEST(VolumeData, GivesAccessToItsSlices) {
     SharedBytes block(new uint8_t[256]());
     std::shared_ptr<VolumeData> volume = VolumeData::Create(block, 16, PF_L8, 3, 2, 5, 2);
     EXPECT_EQ(volume->GetSize(), 40u);
@@ -119,7 +119,7 @@ TEST(VolumeData, ShowsItsSlices) {
     EXPECT_FALSE(solid->SetPixelFormat(PF_ASTC_RGBA_6x6x6));
 }
 
-TEST(VolumeData, JoinsEqualSlicesOnly) {
+TEST(VolumeData, JoinsOnlyEqualSlices) {
     std::shared_ptr<SurfaceData> small = MakeSurface(3, 2, PF_L8)->GetData(),
                                  large = MakeSurface(3, 4, PF_L8)->GetData();
     EXPECT_FALSE(VolumeData::Join(std::vector{small, large}));
@@ -132,7 +132,7 @@ TEST(VolumeData, JoinsEqualSlicesOnly) {
     EXPECT_EQ(Pixels(*volume->GetSlice(1)), "abcdef");
 }
 
-TEST(Surface, HalvesDownToOnePixel) {
+TEST(Surface, HalvesItsSizeDownToOnePixel) {
     std::shared_ptr<Surface> surface = MakeSurface(6, 3);
     std::shared_ptr<Mipmap> next = surface->CreateNextMip();
     EXPECT_EQ(next->GetWidth(), 3u);
@@ -153,7 +153,7 @@ TEST(Surface, HalvesDownToOnePixel) {
     EXPECT_FALSE(empty.FlipVertical() || empty.Downsample() || empty.Convert(PF_A8R8G8B8));
 }
 
-TEST(SurfaceArray, KeepsItsLayersInOneBlock) {
+TEST(SurfaceArray, StoresItsLayersInOneBlock) {
     SurfaceArray array(std::vector{MakeSurface(4, 4), MakeSurface(4, 4), MakeSurface(4, 4)});
     EXPECT_EQ(array.GetSurfaceCount(), 3u);
     EXPECT_EQ(array.GetDepth(), 3u);
@@ -186,7 +186,7 @@ TEST(Cube, NeedsAllFaces) {
     EXPECT_TRUE(log.Has("Cube must be created with six non-null surface"));
 }
 
-TEST(Pyramid, CompletesItsLevels) {
+TEST(Pyramid, CreatesMissingLevels) {
     std::shared_ptr<Pyramid> pyramid = Pyramid::Create(MakeSurface(256, 64), false);
     EXPECT_EQ(pyramid->GetFullMipCount(), 9u);
     ASSERT_TRUE(pyramid->GenerateMipmaps());
@@ -211,7 +211,7 @@ TEST(Pyramid, CompletesItsLevels) {
     EXPECT_EQ(GetMipLevelCount(0, 0, 0), 1u);
 }
 
-TEST(Pyramid, TurnsRoundOnlyAsAWhole) {
+TEST(Pyramid, FlipsAllLevelsOrNone) {
     std::shared_ptr<Pyramid> pyramid = Pyramid::Create(MakeSurface(4, 4), true);
     EXPECT_TRUE(pyramid->FlipVertical());
     EXPECT_FALSE(pyramid->IsBottomUp());
@@ -223,7 +223,7 @@ TEST(Pyramid, TurnsRoundOnlyAsAWhole) {
     EXPECT_TRUE(pyramid->IsBottomUp());
 }
 
-TEST(Pyramid, ConvertsLevelByLevel) {
+TEST(Pyramid, ConvertsAllLevels) {
     std::shared_ptr<Pyramid> pyramid = Pyramid::Create(MakeSurface(4, 4, PF_R8G8B8), true);
     ASSERT_TRUE(pyramid->GenerateMipmaps());
     std::shared_ptr<Pyramid> converted = pyramid->CreateConverted(PF_A8B8G8R8);
@@ -238,7 +238,7 @@ TEST(Pyramid, ConvertsLevelByLevel) {
     EXPECT_FALSE(pyramid->Convert(PF_DXT1));
 }
 
-TEST(ImageLog, CutsLongTextsAndTakesThemAsTheyAre) {
+TEST(ImageLog, TruncatesLongMessagesAndIgnoresFormatsInArguments) {
     ImageLogError("%s", "no one listens");
     LogCatcher log;
     ImageLogError("%s", std::string(2000, 'x').c_str());

@@ -27,18 +27,18 @@ uint32_t Sum(Pyramid &pyramid) {
 
 std::vector<std::string> FuzzSeeds() {
     std::string data(6 * 40, 'x');
-    DDSFile cube, volume, array, colours;
+    DDSFile cube, volume, array, colors;
     cube.caps2 = 0xFE00;
     volume.caps2 = 0x200000;
     volume.depth = 4;
     array.fourCC = 0x30315844; // "DX10"
     array.dxgiFormat = 71;
     array.elements = array.levels = 3;
-    colours.pixelFlags = 0x41;
-    colours.bits = 32;
-    colours.red = 0xFF0000;
-    colours.green = 0xFF00;
-    colours.blue = 0xFF;
+    colors.pixelFlags = 0x41;
+    colors.bits = 32;
+    colors.red = 0xFF0000;
+    colors.green = 0xFF00;
+    colors.blue = 0xFF;
     KTXFile ktx, ktxCube;
     ktx.glFormat = 0x1907;
     ktx.glType = 0x1401;
@@ -54,17 +54,17 @@ std::vector<std::string> FuzzSeeds() {
     pvrCube.code = 6;
     pvrCube.faces = 6;
     CompBlksFile blocks, pvrtc, old;
-    blocks.colourCode = 0x8D64;
+    blocks.colorCode = 0x8D64;
     blocks.alphaCode = 0x803C;
     blocks.region = {8, 8, 0, 0, 4, 4};
-    pvrtc.colourCode = pvrtc.alphaCode = 0x8C02;
+    pvrtc.colorCode = pvrtc.alphaCode = 0x8C02;
     pvrtc.region = {12, 8, 4, 0, 4, 4};
-    old.colourCode = 14;
+    old.colorCode = 14;
     old.alphaCode = old.oldHeight = 8;
-    for (std::string *file : {&cube.data, &volume.data, &array.data, &colours.data, &pvr.data, &pvrCube.data,
+    for (std::string *file : {&cube.data, &volume.data, &array.data, &colors.data, &pvr.data, &pvrCube.data,
                               &blocks.data, &pvrtc.data, &old.data})
         *file = data;
-    std::vector<std::string> seeds = {cube.Bytes(), volume.Bytes(), array.Bytes(), colours.Bytes(), ktx.Bytes(),
+    std::vector<std::string> seeds = {cube.Bytes(), volume.Bytes(), array.Bytes(), colors.Bytes(), ktx.Bytes(),
                                       ktxCube.Bytes(), pvr.Bytes(), pvrCube.Bytes(), blocks.Bytes(), pvrtc.Bytes(),
                                       old.Bytes(),
                                       // TGA: run lengths, a palette.
@@ -73,11 +73,10 @@ std::vector<std::string> FuzzSeeds() {
                                       std::string("PKM 10\0\0\0\4\0\4\0\4\0\4", 16) + data,
                                       std::string("\x13\xAB\xA1\x5C\4\4\1\x8\0\0\x8\0\0\2\0\0", 16) + data,
                                       std::string("\x13\xAB\xA1\x5C\4\4\4\x8\0\0\x8\0\0\x8\0\0", 16) + data};
-    colours.width = 15; // two bytes each, to the file's end
-    colours.height = 8;
-    std::tie(colours.bits, colours.alpha, colours.red, colours.green, colours.blue) =
-        std::tuple(16, 0xFF00, 0xE0, 0x1C, 3);
-    seeds.push_back(colours.Bytes());
+    colors.width = 15; // with two bytes for each pixel, the image fills the file exactly
+    colors.height = 8;
+    std::tie(colors.bits, colors.alpha, colors.red, colors.green, colors.blue) = std::tuple(16, 0xFF00, 0xE0, 0x1C, 3);
+    seeds.push_back(colors.Bytes());
     for (const char *name : {"quadrants.bmp", "quadrants.gif", "quadrants.jpg", "quadrants.png", "quadrants.webp"})
         seeds.push_back(ReadFile(std::string(KIVO_TEST_DATA "/") + name));
     const std::string exif("\xFF\xE1\0\x12"

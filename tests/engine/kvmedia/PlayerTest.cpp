@@ -15,21 +15,21 @@ class PlayerTest : public VideoFolder {
 protected:
     PlayerTest() { DrainMediaEvents(); }
 
-    // One idle pass.
+    // Runs the player for one frame, and collects its events.
     void Pass() {
         player->Render();
         now += 0.004;
         constexpr const char *kNames[] = {"completion ", "error ", "prepared ", "seek ", "size "};
-        for (const MediaEvent &event : DrainMediaEvents()) told += kNames[event.kind];
+        for (const MediaEvent &event : DrainMediaEvents()) events += kNames[event.kind];
     }
     AssertionResult RunUntil(const std::function<bool()> &isSo) {
         return Eventually([&] { return Pass(), isSo(); });
     }
     // Returns all events until `last`, and for a short time after it.
-    std::string Hear(const std::string &last) {
-        EXPECT_TRUE(RunUntil([&] { return told.ends_with(last); })) << told;
+    std::string RunUntilEvent(const std::string &last) {
+        EXPECT_TRUE(RunUntil([&] { return events.ends_with(last); })) << events;
         for (int i = 0; i < 5; ++i) Pass();
-        return std::exchange(told, "");
+        return std::exchange(events, "");
     }
     int ShownNumber() {
         const auto provider =
@@ -46,10 +46,10 @@ protected:
         output = sound.get();
         return CreateFrameDecoder(std::move(sound), {.clock = [this] { return now.load(); }});
     });
-    std::string told;
+    std::string events;
 };
 
-TEST_F(PlayerTest, TellsEachEndOnceAndStartsAgain) {
+TEST_F(PlayerTest, ReportsEachEndOnceAndRestarts) {
     player->SeekTo(100); // it has no length yet
     EXPECT_FALSE(player->Open(""));
     ASSERT_TRUE(player->Open(MakeClip("a.ts", CountingPictures(10) + "-c:v h264")));
@@ -60,13 +60,13 @@ TEST_F(PlayerTest, TellsEachEndOnceAndStartsAgain) {
         EXPECT_NEAR(output->GetVolume(), volume, 0.001) << asked;
     }
     player->Start();
-    EXPECT_EQ(Hear("completion "), "prepared size completion ");
+    EXPECT_EQ(RunUntilEvent("completion "), "prepared size completion ");
     EXPECT_TRUE(player->IsPlaying());
     EXPECT_EQ(std::pair(player->GetCurrentPosition(), ShownNumber()), std::pair(400, 9));
     player->Start();
-    EXPECT_EQ(Hear("completion "), "completion ");
+    EXPECT_EQ(RunUntilEvent("completion "), "completion ");
     player->PrepareAndStart();
-    EXPECT_EQ(Hear("completion "), "prepared completion ");
+    EXPECT_EQ(RunUntilEvent("completion "), "prepared completion ");
 
     player->Reset();
     EXPECT_FALSE(player->IsPlaying());
@@ -74,17 +74,17 @@ TEST_F(PlayerTest, TellsEachEndOnceAndStartsAgain) {
     EXPECT_EQ(player->GetDuration(), 400);
 }
 
-TEST_F(PlayerTest, SeeksBeforeTheStartAndInAPauseAndStops) {
+TEST_F(PlayerTest, SeeksBeforeTheStartAndWhilePaused) {
     ASSERT_TRUE(player->Open(MakeClip("a.mp4", CountingPictures(30) + "-g 5 -sc_threshold 0")));
     player->SeekTo(610);
     player->Start();
     player->Pause();
-    EXPECT_EQ(Hear("size "), "prepared seek size ");
+    EXPECT_EQ(RunUntilEvent("size "), "prepared seek size ");
     EXPECT_GE(ShownNumber(), 15);
     player->SeekTo(-1);
     player->SeekTo(230);
     EXPECT_TRUE(RunUntil([&] { return ShownNumber() == 5; }));
-    EXPECT_EQ(Hear("seek "), "seek ");
+    EXPECT_EQ(RunUntilEvent("seek "), "seek ");
     EXPECT_EQ(player->GetCurrentPosition(), 200);
 
     player->Stop();
@@ -94,7 +94,7 @@ TEST_F(PlayerTest, SeeksBeforeTheStartAndInAPauseAndStops) {
     EXPECT_TRUE(RunUntil([&] { return ShownNumber() < 5; }));
 }
 
-TEST_F(PlayerTest, LoopsWithoutTellingOfIt) {
+TEST_F(PlayerTest, LoopsWithoutAnEvent) {
     ASSERT_TRUE(player->Open(MakeClip("a.mkv", CountingPictures(3))));
     player->SetLooping(true);
     player->Start();
@@ -103,10 +103,10 @@ TEST_F(PlayerTest, LoopsWithoutTellingOfIt) {
         ASSERT_TRUE(RunUntil([&] { return player->GetCurrentPosition() < 120; }));
     }
     player->SetLooping(false);
-    EXPECT_EQ(Hear("completion "), "prepared size completion ");
+    EXPECT_EQ(RunUntilEvent("completion "), "prepared size completion ");
 }
 
-TEST_F(PlayerTest, AProviderCopiesThePictureThatItLatchedAndOutlivesThePlayer) {
+TEST_F(PlayerTest, ProviderKeepsItsFrameAndOutlivesThePlayer) {
     folder.Write("both.ts",
                  folder.Read(MakeClip("a.ts", CountingPictures(20, "20x10") + "-c:v h264")) +
                      folder.Read(MakeClip("b.ts", CountingPictures(20) + "-c:v h264 -output_ts_offset 0.9")));
@@ -114,7 +114,7 @@ TEST_F(PlayerTest, AProviderCopiesThePictureThatItLatchedAndOutlivesThePlayer) {
     EXPECT_FALSE(player->FetchDataProvider(DeviceType::Direct3D9));
     player->Start();
     player->Pause();
-    EXPECT_EQ(Hear("size "), "prepared size ");
+    EXPECT_EQ(RunUntilEvent("size "), "prepared size ");
     const auto provider =
         std::dynamic_pointer_cast<dyntex::IDataProviderDX9>(player->FetchDataProvider(DeviceType::Direct3D9));
     EXPECT_EQ(provider, player->FetchDataProvider(DeviceType::Direct3D9));
@@ -125,7 +125,7 @@ TEST_F(PlayerTest, AProviderCopiesThePictureThatItLatchedAndOutlivesThePlayer) {
 
     ASSERT_TRUE(provider->HasData());
     player->Start();
-    EXPECT_EQ(Hear("completion "), "size completion ");
+    EXPECT_EQ(RunUntilEvent("completion "), "size completion ");
     EXPECT_NE(provider->GetFrameSerial(), serial);
     ASSERT_EQ(std::pair(provider->GetWidth(), provider->GetHeight()), std::pair(20, 10));
     std::vector<uint32_t> rows(24 * 10, 7);
@@ -141,16 +141,16 @@ TEST_F(PlayerTest, AProviderCopiesThePictureThatItLatchedAndOutlivesThePlayer) {
     EXPECT_EQ(std::pair(provider->GetWidth(), provider->GetHeight()), std::pair(0, 0));
 }
 
-TEST(RecentVideos, AreToldToTheNextRun) {
+TEST(RecentVideos, AreSavedForTheNextRun) {
     const TempFolder folder;
-    recent_videos::Save(); // what other tests have opened
+    recent_videos::Save(); // clears what other tests have opened
     for (const char *video : {"intro.mp4", "b.mp4", "intro.mp4", "c", "d", "e", "f", "g", "h", "late.mp4"})
         recent_videos::OnOpened(video);
     recent_videos::Save();
     EXPECT_EQ(folder.Read("Documents/recent_films.txt"), "intro.mp4\nb.mp4\nc\nd\ne\nf\ng\nh\n");
 }
 
-TEST(RecentVideos, GiveWayToTheFirstScene) {
+TEST(RecentVideos, LoadAfterTheFirstScene) {
     struct Scene final : common::AsyncData {
         int32_t GetProgress() override { return 1; }
         void StartLoad() override {}
@@ -171,7 +171,7 @@ TEST(RecentVideos, GiveWayToTheFirstScene) {
     common::g_interfaces.asyncLoader = nullptr;
 }
 
-TEST(FitPicture, GivesTwoRectangles) {
+TEST(FitPicture, FollowsTheScaleMode) {
     const platform::Area all{0, 0, 640, 360};
     const std::tuple<ScaleMode, platform::Size, PictureFit> cases[] = {
         {SM_SHOW_ALL, {800, 600}, {all, {0, 75, 800, 450}}},

@@ -24,7 +24,7 @@ protected:
     ToolsTest() { DrainMediaEvents(); }
 };
 
-TEST_F(ToolsTest, ReadsAReport) {
+TEST_F(ToolsTest, ReadsAProbeReport) {
     const std::pair<std::string, VideoInfo> streams[] = {
         {R"("width":64,"height":48,"duration":"12.345000","bit_rate":"1500000")", {64, 48, 12345, 1500}},
         {R"("duration":"0.7","tags":{"DURATION":"00:00:09.0"})", {.duration = 700}},
@@ -99,7 +99,7 @@ TEST_F(ToolsTest, BuildsTheArguments) {
     }
 }
 
-TEST_F(ToolsTest, TranscodesACutAndItsThumbnail) {
+TEST_F(ToolsTest, TranscodesAPartWithAThumbnail) {
     MakeClip("in \"1\".avi", CountingPictures(30) + "-q 2");
     const auto result = Transcode({"in \"1\".avi", "new/out.mp4", "other/first.ppm", 400, 5000, 300, 32, 32, true});
     EXPECT_TRUE(result.is_successful);
@@ -120,7 +120,7 @@ TEST_F(ToolsTest, TranscodesACutAndItsThumbnail) {
     EXPECT_EQ(std::pair(flat.width, flat.height), std::pair(64, 16)) << "it is shown in the shape that was asked for";
 }
 
-TEST_F(ToolsTest, APhonesClipStaysUprightAndInItsShape) {
+TEST_F(ToolsTest, KeepsTheOrientationOfAPhoneVideo) {
     // Upright it is 47 x 64: white above black.
     MakeClip("lying.mp4", "-f lavfi -i color=white:s=32x47:d=0.2,format=yuv444p,pad=64:47:32 -c:v mpeg4");
     folder.Write("Phone/Clip.mp4", TurnClip(folder.Read("lying.mp4"), 0, -1, 1, 0));
@@ -145,7 +145,7 @@ TEST_F(ToolsTest, APhonesClipStaysUprightAndInItsShape) {
     }
 }
 
-TEST_F(ToolsTest, TellsWhyATranscodeFails) {
+TEST_F(ToolsTest, LogsWhyTranscodingFails) {
     MakeClip("in.mp4", CountingPictures(2));
     const std::pair<TranscodeVideoParam, std::string> refused[] = {
         {{"", "out.mp4"}, "Input path or output path can't be empty"},
@@ -171,7 +171,7 @@ TEST_F(ToolsTest, TellsWhyATranscodeFails) {
     EXPECT_TRUE(log.Has("thumbnail failed, return value ") && log.Has("Create output thumb directory "));
 }
 
-TEST_F(ToolsTest, AFullDiskIsNoSuccess) {
+TEST_F(ToolsTest, ReportsAFullDiskAsAFailure) {
     MakeClip("in.mp4", CountingPictures(30));
     const auto limit = [](rlim_t bytes) {
         const rlimit size = {bytes, RLIM_INFINITY};
@@ -184,7 +184,7 @@ TEST_F(ToolsTest, AFullDiskIsNoSuccess) {
     EXPECT_FALSE(isSuccessful);
 }
 
-TEST_F(ToolsTest, EndsAToolThatWouldNeverEnd) {
+TEST_F(ToolsTest, StopsAToolThatHangs) {
     ASSERT_EQ(mkfifo("silent.mp4", 0600), 0);
     ASSERT_GT(StartTranscode({"silent.mp4", "out.mp4"}), 0);
     AbortTranscodes();

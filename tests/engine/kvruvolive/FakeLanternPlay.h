@@ -16,28 +16,28 @@ struct FakeLanternPlay final : OSTREL_RUVO::LanternPlay {
     }
 
     template <class... Values>
-    void Note(const char *name, const Values &...values) {
+    void Record(const char *name, const Values &...values) {
         calls << name;
         ((calls << ' ' << values), ...);
         calls << ';';
     }
     std::string TakeCalls() { return std::exchange(calls, {}).str(); }
 
-    void Play(int32_t file, const char *json) override { Note("Play", file, json ? json : "null"); }
-    void PlayVideoUrl(const char *url) override { Note("PlayVideoUrl", url); }
+    void Play(int32_t file, const char *json) override { Record("Play", file, json ? json : "null"); }
+    void PlayVideoUrl(const char *url) override { Record("PlayVideoUrl", url); }
     void PlayUrl(const char *url, const char *src, const char *vrn, const char *uid, const char *sid,
                  const char *vbr) override {
-        Note("PlayUrl", url, src, vrn, uid, sid, vbr);
+        Record("PlayUrl", url, src, vrn, uid, sid, vbr);
     }
-    void Stop() override { Note("Stop"); }
-    void Release() override { Note("Release"); }
-    void SendCommand(const char *, const char *) override { Note("SendCommand"); }
-    void SetVolume(float value) override { Note("SetVolume", value); }
-    void Seek(float value) override { Note("Seek", value); }
-    void Pause() override { Note("Pause"); }
-    void Resume() override { Note("Resume"); }
-    void SetVbr(const char *name) override { Note("SetVbr", name); }
-    void Refresh() override { Note("Refresh"); }
+    void Stop() override { Record("Stop"); }
+    void Release() override { Record("Release"); }
+    void SendCommand(const char *, const char *) override { Record("SendCommand"); }
+    void SetVolume(float value) override { Record("SetVolume", value); }
+    void Seek(float value) override { Record("Seek", value); }
+    void Pause() override { Record("Pause"); }
+    void Resume() override { Record("Resume"); }
+    void SetVbr(const char *name) override { Record("SetVbr", name); }
+    void Refresh() override { Record("Refresh"); }
 
     bool isThere = true;
     OSTREL_RUVO::LanternPlayCallback *callback = nullptr;

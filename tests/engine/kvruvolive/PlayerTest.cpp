@@ -41,7 +41,7 @@ protected:
     std::optional<RuvoLivePlayer> player{library.Factory()};
 };
 
-TEST_F(PlayerTest, ForwardsOnceThereIsALibrary) {
+TEST_F(PlayerTest, ForwardsCallsToTheLibrary) {
     const auto command = [&] {
         player->Pause(), player->Resume(), player->Refresh(), player->SetVolume(2), player->SetVbr("hd"),
             player->Stop();
@@ -73,7 +73,7 @@ TEST_F(PlayerTest, ForwardsOnceThereIsALibrary) {
     EXPECT_EQ(TakeKinds() + library.TakeCalls(), "");
 }
 
-TEST_F(PlayerTest, FollowsProgressSeeksAndErrors) {
+TEST_F(PlayerTest, TracksProgressSeeksAndErrors) {
     Start();
     player->SeekTo(0);
     EXPECT_TRUE(log.Has("[WARNING] Invalid SeekTo Operation"));
@@ -112,7 +112,7 @@ TEST_F(PlayerTest, KeepsTheNewestFrameWithoutAllocating) {
     size_t heapCalls = 0;
     for (uint32_t round = 0; round < 20; ++round) {
         if (round == 10) heapCalls = tests::heapCalls;
-        provider->HasData(); // and two more frames come while it copies
+        provider->HasData(); // two more frames arrive before the copy
         for (const uint32_t value : {100u, round})
             pixels[5] = value, library.callback->OnVideoFrame(3, 2, pixels.data());
         provider->CopyTo(copy.data(), provider->GetDataSize());
@@ -125,7 +125,7 @@ TEST_F(PlayerTest, KeepsTheNewestFrameWithoutAllocating) {
     EXPECT_TRUE(provider->HasData());
 }
 
-TEST_F(PlayerTest, MayGoWhileFramesComeAndAreCopied) {
+TEST_F(PlayerTest, CanBeDeletedWhileFramesArriveAndAreCopied) {
     Start();
     const auto send = [&](uint32_t number) {
         library.callback->OnVideoFrame(int(number % 50 + 1), 16, std::vector(50 * 16, number).data());

@@ -23,7 +23,7 @@ void Replay(IRecordData *record) {
     record->Release();
 }
 
-TEST(RecordDataTest, AnswersComeBackInTheirOrder) {
+TEST(RecordDataTest, ValuesAreReplayedInOrder) {
     ReplayingGame game;
     tests::CapturedLog log;
     Replay(new BoolRecordData(true));
@@ -31,7 +31,7 @@ TEST(RecordDataTest, AnswersComeBackInTheirOrder) {
     Replay(new BoolRecordData(true));
     Replay(new DwordRecordData(0xFFFFFFFF));
     int result;
-    DwordRecordData(5).Apply(&result); // with a place for its result it is no replay
+    DwordRecordData(5).Apply(&result); // with a result pointer, this is not a replay
     EXPECT_TRUE(ReplayPopBool());
     EXPECT_FALSE(ReplayPopBool());
     EXPECT_TRUE(ReplayPopBool());
@@ -43,7 +43,7 @@ TEST(RecordDataTest, AnswersComeBackInTheirOrder) {
     EXPECT_TRUE(log.Has("data[DwordRecordData] miss in Replay."));
 }
 
-TEST(RecordDataTest, HasAFixedFormInTheFile) {
+TEST(RecordDataTest, HasAFixedFormat) {
     struct Case {
         IRecordData *record;
         RecordReader reader;

@@ -36,7 +36,7 @@ std::vector<int> GetNumbers() {
     return numbers;
 }
 
-TEST(ResourceTableTest, ANameIsOneResourceForAsLongAsSomebodyHoldsIt) {
+TEST(ResourceTableTest, ReturnsOneResourcePerNameWhileItIsUsed) {
     Table::Pointer first = GetTable().FindOrAdd("b", Make(1)), other = GetTable().FindOrAdd("a", Make(2));
     EXPECT_EQ(GetTable().FindOrAdd("b", Make(3)), first);
     EXPECT_EQ(first->GetName(), "b");
@@ -48,17 +48,17 @@ TEST(ResourceTableTest, ANameIsOneResourceForAsLongAsSomebodyHoldsIt) {
     EXPECT_THAT(GetNumbers(), testing::ElementsAre(2));
 }
 
-TEST(ResourceTableTest, WhoeverEntersFirstIsFoundByBoth) {
+TEST(ResourceTableTest, ThreadsGetTheResourceThatWasAddedFirst) {
     Table::Pointer faster;
     const Table::Pointer slower = GetTable().FindOrAdd("a", [&] {
-        faster = GetTable().FindOrAdd("a", Make(1)); // as another thread may, while this one makes its own
+        faster = GetTable().FindOrAdd("a", Make(1)); // like another thread that is faster
         return new Item(2);
     });
     EXPECT_EQ(slower, faster);
     EXPECT_THAT(GetNumbers(), testing::ElementsAre(1));
 }
 
-TEST(ResourceTableTest, AfterAFailureAKindMayBeTriedAnew) {
+TEST(ResourceTableTest, AllowsRetryAfterFailure) {
     Table::Pointer failed = GetTable().FindOrAdd("a", Make(1, -1));
     EXPECT_FALSE(failed->EnsureLoaded());
     EXPECT_EQ(GetTable().FindOrAdd("a", Make(2)), failed);

@@ -45,7 +45,7 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-TEST(SharedObjectTest, EndsWithItsLastRelease) {
+TEST(SharedObjectTest, IsDeletedAfterTheLastRelease) {
     TestResource::destroyed = 0;
     auto *resource = new TestResource;
     EXPECT_FALSE(resource->AddRefIfUsed());
@@ -86,14 +86,14 @@ TEST(SharedObjectTest, StaysFailed) {
     EXPECT_THAT(resource.sizes, ElementsAre());
 }
 
-TEST(SharedObjectTest, FailsWhenItNeedsItself) {
+TEST(SharedObjectTest, FailsIfItNeedsItself) {
     tests::CapturedLog log;
     TestResource resource([](TestResource &self) { return self.EnsureLoaded() ? 0 : -1; });
     EXPECT_FALSE(resource.EnsureLoaded());
     EXPECT_TRUE(log.Has("Resource [a.gim] needs itself to load"));
 }
 
-TEST(SharedObjectTest, TellsItsMemorySize) {
+TEST(SharedObjectTest, ReportsItsMemorySize) {
     struct Profiler final : utils::IMemProfiler {
         Profiler() { common::g_interfaces.memProfiler = this; }
         ~Profiler() { common::g_interfaces.memProfiler = nullptr; }
@@ -119,7 +119,7 @@ TEST(SharedObjectTest, TellsItsMemorySize) {
     EXPECT_EQ(good.GetLoadedSize(), 4711u);
 }
 
-TEST(SharedObjectTest, ShowsWhoChangesTheCountOfATracedOne) {
+TEST(SharedObjectTest, LogsChangesOfTheReferenceCount) {
     tests::CapturedLog log;
     TestResource resource;
     UseResource(resource);

@@ -26,7 +26,7 @@ struct LogFileTest : testing::Test {
     }
 };
 
-TEST_F(LogFileTest, LinesAreOnDiskAtOnceAndEndOnce) {
+TEST_F(LogFileTest, WritesLinesImmediately) {
     LogFile file;
     EXPECT_EQ(file.GetPath(), "");
     file.Open();
@@ -40,7 +40,7 @@ TEST_F(LogFileTest, LinesAreOnDiskAtOnceAndEndOnce) {
     file.Write(0, {}, "nowhere");
 }
 
-TEST_F(LogFileTest, EightEarlierRunsStay) {
+TEST_F(LogFileTest, KeepsEightOldLogs) {
     for (int run = 0; run < 12; ++run) RunOnce(std::to_string(run));
     EXPECT_EQ(folder.Read("log.txt"), "11\r\n");
     EXPECT_EQ(folder.Read("log_old_0.txt"), "10\r\n");
@@ -48,7 +48,7 @@ TEST_F(LogFileTest, EightEarlierRunsStay) {
     EXPECT_FALSE(fs::exists("log_old_8.txt"));
 }
 
-TEST_F(LogFileTest, AGapInTheNumbersIsFilled) {
+TEST_F(LogFileTest, FillsAGapInTheNumbersOfOldLogs) {
     folder.Write("log.txt", "new");
     folder.Write("log_old_0.txt", "0");
     folder.Write("log_old_2.txt", "2");
@@ -58,7 +58,7 @@ TEST_F(LogFileTest, AGapInTheNumbersIsFilled) {
     EXPECT_EQ(folder.Read("log_old_2.txt"), "2");
 }
 
-TEST_F(LogFileTest, AFixedOldNameIsReplaced) {
+TEST_F(LogFileTest, ReplacesAnOldLogWithAFixedName) {
     LogFile file;
     file.SetOption("OldFileName", "%WORKDIR%\\old\\previous.txt");
     file.SetOption("OldFileName", "");
@@ -71,7 +71,7 @@ TEST_F(LogFileTest, AFixedOldNameIsReplaced) {
     EXPECT_EQ(folder.Read("old/previous.txt"), "2\r\n");
 }
 
-TEST_F(LogFileTest, APipeIsWrittenAsItIs) {
+TEST_F(LogFileTest, WritesToAPipe) {
     ASSERT_EQ(mkfifo("log.txt", 0600), 0);
     LogFile file, other;
     file.Open(); // nobody reads yet
@@ -82,14 +82,14 @@ TEST_F(LogFileTest, APipeIsWrittenAsItIs) {
     char text[100] = "";
     EXPECT_EQ(read(reader, text, sizeof text), 13);
     EXPECT_STREQ(text, "early\r\nlate\r\n");
-    for (int i = 0; i < 100; ++i) file.Write(0, {}, std::string(5000, 'x')); // more than fits
+    for (int i = 0; i < 100; ++i) file.Write(0, {}, std::string(5000, 'x')); // more than the pipe can hold
     close(reader);
     file.Write(0, {}, "nobody reads any more");
     file.Close();
     EXPECT_TRUE(fs::is_fifo("log.txt")) << "it is not ours to delete";
 }
 
-TEST_F(LogFileTest, ALinkIsNotPutAside) {
+TEST_F(LogFileTest, WritesThroughALink) {
     folder.Write("elsewhere", "before\r\n");
     fs::create_symlink("elsewhere", "log.txt");
     RunOnce("after");
@@ -97,7 +97,7 @@ TEST_F(LogFileTest, ALinkIsNotPutAside) {
     EXPECT_EQ(folder.Read("elsewhere"), "before\r\nafter\r\n");
 }
 
-TEST_F(LogFileTest, ALineThatFoundNoRoomDoesNotSpoilTheNext) {
+TEST_F(LogFileTest, ContinuesAfterAFullDisk) {
     LogFile file;
     file.Open();
     file.Write(0, {}, "whole");
@@ -110,7 +110,7 @@ TEST_F(LogFileTest, ALineThatFoundNoRoomDoesNotSpoilTheNext) {
     EXPECT_EQ(folder.Read("log.txt"), "whole\r\n[ti\r\nfits again\r\nand this\r\n");
 }
 
-TEST_F(LogFileTest, NamesFollowTimeAndInstance) {
+TEST_F(LogFileTest, NamesContainTimeAndInstance) {
     // The number counts the copies of this program; others may run at the same time.
     LogFile first, second;
     int lastNumber = -1;
@@ -133,7 +133,7 @@ TEST_F(LogFileTest, NamesFollowTimeAndInstance) {
     beside.Close();
 }
 
-TEST_F(LogFileTest, ASecondCopyLeavesTheFirstOnesFilesAlone) {
+TEST_F(LogFileTest, ASecondInstanceKeepsTheFilesOfTheFirst) {
     folder.Write("log_old_0.txt", "old");
     LogFile first, second;
     first.Open();

@@ -42,7 +42,7 @@ struct LogSocketTest : testing::Test {
     void Poll(int times = 1) {
         for (; times > 0; --times) {
             std::this_thread::sleep_for(
-                std::chrono::milliseconds(2)); // more than the sync span, and the way of a packet
+                std::chrono::milliseconds(2)); // longer than the sync span and the delivery of a packet
             output.Flush();
         }
     }
@@ -67,7 +67,7 @@ struct LogSocketTest : testing::Test {
     }
 };
 
-TEST_F(LogSocketTest, AClientSeesTheLinesWrittenSinceItCame) {
+TEST_F(LogSocketTest, SendsLinesWrittenAfterTheConnection) {
     output.Write(0, "[time] ", "before");
     Connect();
     output.Write(0, "[time] ", "a");
@@ -76,7 +76,7 @@ TEST_F(LogSocketTest, AClientSeesTheLinesWrittenSinceItCame) {
     EXPECT_EQ(ReceiveText(), "[time] a\nb\n\n");
 }
 
-TEST_F(LogSocketTest, CommandsReachTheGameOneAPoll) {
+TEST_F(LogSocketTest, RunsOneCommandPerPoll) {
     Connect();
     SendText("first\nsecond\r\nth");
     Poll();
@@ -88,7 +88,7 @@ TEST_F(LogSocketTest, CommandsReachTheGameOneAPoll) {
     EXPECT_THAT(game.commands, ElementsAre("first", "second\r", "third"));
 }
 
-TEST_F(LogSocketTest, AfterOneClientComesTheNext) {
+TEST_F(LogSocketTest, AcceptsTheNextClientAfterTheFirst) {
     Connect();
     output.Write(0, {}, "it never reads this");
     Poll();
@@ -103,7 +103,7 @@ TEST_F(LogSocketTest, AfterOneClientComesTheNext) {
     EXPECT_EQ(ReceiveText(), "hello\n");
 }
 
-TEST_F(LogSocketTest, AClientThatNeverReadsIsDropped) {
+TEST_F(LogSocketTest, AcceptsANewClientWhileAnotherDoesNotRead) {
     Connect();
     const std::string text(100000, 'x');
     for (int i = 0; i < 200; ++i) output.Write(0, {}, text);
@@ -118,7 +118,7 @@ TEST_F(LogSocketTest, AClientThatNeverReadsIsDropped) {
     sys::CloseSocket(silent);
 }
 
-TEST_F(LogSocketTest, AllThatOneFrameWritesArrives) {
+TEST_F(LogSocketTest, DeliversEverythingThatOneFrameWrites) {
     Connect();
     const std::string line(99, 'x');
     constexpr size_t count = 100000;
@@ -132,7 +132,7 @@ TEST_F(LogSocketTest, AllThatOneFrameWritesArrives) {
     EXPECT_EQ(received, count * 100);
 }
 
-TEST_F(LogSocketTest, NobodyKeepsWhatIsWrittenForEver) {
+TEST_F(LogSocketTest, DropsClientsThatDoNotRead) {
     Connect();
     const std::string text(1 << 20, 'x');
     for (int i = 0; i < 100; ++i) output.Write(0, {}, text);
@@ -140,7 +140,7 @@ TEST_F(LogSocketTest, NobodyKeepsWhatIsWrittenForEver) {
     EXPECT_TRUE(IsDropped());
 }
 
-TEST_F(LogSocketTest, AClientThatNeverStopsSendingIsDropped) {
+TEST_F(LogSocketTest, DropsClientsThatNeverStopSending) {
     testing::internal::CaptureStderr(); // what it sends is shown there
     Connect();
     std::atomic<bool> refused = false;
@@ -160,7 +160,7 @@ TEST_F(LogSocketTest, AClientThatNeverStopsSendingIsDropped) {
     EXPECT_THAT(game.commands, testing::IsEmpty());
 }
 
-TEST_F(LogSocketTest, ATakenPortLeavesTheOutputSilent) {
+TEST_F(LogSocketTest, StaysSilentIfThePortIsInUse) {
     LogSocket second;
     second.SetOption("Port", std::to_string(address.port));
     testing::internal::CaptureStderr();

@@ -45,12 +45,12 @@ struct LogTest : testing::Test {
     void OnOtherThread(auto work) { std::thread(work).join(); }
 };
 
-TEST_F(LogTest, ALineShowsTimeThreadAndTag) {
+TEST_F(LogTest, WritesTimeThreadAndTag) {
     log.SetChannelTag(15, "CLIENT");
     log.SetChannelTag(13, "SCRIPT");
     log.Write(15, 0, "nobody");
     log.RegisterThread(LogThread::Main, sys::CurrentThreadId());
-    log.RegisterThread(LogThread::Loader, sys::CurrentThreadId()); // the first letter stays
+    log.RegisterThread(LogThread::Loader, sys::CurrentThreadId()); // the thread keeps its first letter
     log.Write(15, 0, "100%s");
     log.Write(13, 0, "x");
     log.Write(2, 0, "x");
@@ -62,7 +62,7 @@ TEST_F(LogTest, ALineShowsTimeThreadAndTag) {
                                            MatchesRegex("2" + std::string(time) + R"(M \|x)"), "15||5"));
 }
 
-TEST_F(LogTest, EachThreadHasItsLetter) {
+TEST_F(LogTest, EachThreadHasALetter) {
     OnOtherThread([&] {
         log.RegisterThread(LogThread::Loader, sys::CurrentThreadId());
         log.Write(0, 0, "loading");
@@ -77,7 +77,7 @@ TEST_F(LogTest, EachThreadHasItsLetter) {
     EXPECT_THAT(lines.back(), HasSubstr("] ? |who"));
 }
 
-TEST_F(LogTest, LevelAndChannelDecideWhatIsWritten) {
+TEST_F(LogTest, FiltersByLevelAndChannel) {
     log.Write(3, -1, "below");
     log.SetLevel(100);
     log.Write(3, 99, "below");
@@ -94,7 +94,7 @@ TEST_F(LogTest, LevelAndChannelDecideWhatIsWritten) {
                 ElementsAre(HasSubstr("errors pass"), HasSubstr("written"), HasSubstr("raw lines know no channels")));
 }
 
-TEST_F(LogTest, ReportsStandBelowABanner) {
+TEST_F(LogTest, WritesABannerAboveReports) {
     LogError("a");
     LogWarning("b");
     LogDeprecated("c");
@@ -104,7 +104,7 @@ TEST_F(LogTest, ReportsStandBelowABanner) {
                             HasSubstr("|[WARNING] b"), "0||DEPRECATED " + stars(75), HasSubstr("|[DEPRECATED] c")));
 }
 
-TEST_F(LogTest, TheNewestFortyLinesCanBeAskedFor) {
+TEST_F(LogTest, ReturnsTheLastFortyLines) {
     auto newest = [&](int count) {
         std::vector<std::string> lines;
         log.GetRecentLines(
@@ -123,7 +123,7 @@ TEST_F(LogTest, TheNewestFortyLinesCanBeAskedFor) {
     EXPECT_THAT(newest(-1), IsEmpty());
 }
 
-TEST_F(LogTest, AnOutputIsOpenedOnceAndClosedOnce) {
+TEST_F(LogTest, OpensAndClosesEachOutputOnce) {
     RecordingOutput second;
     log.AddOutput(&second);
     log.AddOutput(&second);
@@ -140,7 +140,7 @@ TEST_F(LogTest, AnOutputIsOpenedOnceAndClosedOnce) {
     EXPECT_THAT(second.lines, SizeIs(2));
 }
 
-TEST_F(LogTest, AFailureWritesTheContextsThatLedToIt) {
+TEST_F(LogTest, DumpsTheContextsOfAFailure) {
     TraceLogScope outer("model %s", "a.mesh");
     {
         TraceLogScope inner("texture %d", 7);
@@ -157,7 +157,7 @@ TEST_F(LogTest, AFailureWritesTheContextsThatLedToIt) {
     EXPECT_THAT(output.Take(), SizeIs(3));
 }
 
-TEST_F(LogTest, TheTraceStackIsFullAtTwentyAndSilentThere) {
+TEST_F(LogTest, TheTraceStackHoldsTwentyContexts) {
     for (int depth = 1; depth <= 20; ++depth) EXPECT_EQ(log.PushTrace(0, "x"), depth);
     EXPECT_EQ(log.PushTrace(0, "x"), -1);
     log.DumpTrace();
@@ -169,7 +169,7 @@ TEST_F(LogTest, TheTraceStackIsFullAtTwentyAndSilentThere) {
     EXPECT_EQ(log.GetTraceText(), "y");
 }
 
-TEST_F(LogTest, AWrongPopIsReported) {
+TEST_F(LogTest, LogsAWrongPop) {
     for (int i = 0; i < 3; ++i) log.PushTrace(0, "x");
     log.PopTrace(2, sys::CurrentThreadId());
     EXPECT_THAT(output.Take(), ElementsAre("0|[Pop trace stack log failed]|Current depth 3, poping depth 2"));
@@ -179,8 +179,8 @@ TEST_F(LogTest, AWrongPopIsReported) {
     EXPECT_EQ(log.PushTrace(0, "x"), 4);
 }
 
-// One output logs while another thread dumps and pushes contexts. There must be no deadlock, and no torn line.
-TEST_F(LogTest, AForkedCopyWritesWhateverTheOtherThreadsDid) {
+// A forked process must be able to log, even if another thread was writing at the time of the fork.
+TEST_F(LogTest, AForkedProcessCanLog) {
     struct SlowOutput : RecordingOutput {
         void Write(int, std::string_view, std::string_view) override { std::this_thread::yield(); }
     } slow;
@@ -192,7 +192,7 @@ TEST_F(LogTest, AForkedCopyWritesWhateverTheOtherThreadsDid) {
     for (int i = 0; i < 50; ++i) {
         const pid_t copy = fork();
         if (copy == 0) {
-            alarm(10); // ends it where it hangs
+            alarm(10); // ends the process if it hangs
             shared.WriteRaw(0, 100, "of the copy");
             _exit(0);
         }
@@ -204,7 +204,8 @@ TEST_F(LogTest, AForkedCopyWritesWhateverTheOtherThreadsDid) {
     shared.RemoveOutput(&slow);
 }
 
-TEST_F(LogTest, ThreadsMeetWithoutHangingOrMixingLines) {
+// An output logs while other threads dump and push contexts. There must be no deadlock, and no mixed lines.
+TEST_F(LogTest, ThreadsDoNotDeadlockOrMixLines) {
     struct ChattyOutput : RecordingOutput {
         Log &log;
         explicit ChattyOutput(Log &log) : log(log) {}

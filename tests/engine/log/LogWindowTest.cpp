@@ -24,7 +24,7 @@ protected:
     Log log;
 };
 
-TEST_F(LogWindowTest, ShowsWhatIsWrittenWhileItIsVisible) {
+TEST_F(LogWindowTest, ShowsLinesWrittenWhileItIsOpen) {
     LogWindow window(log);
     window.Write(0, "", "too early");
     window.Open();
@@ -39,7 +39,7 @@ TEST_F(LogWindowTest, ShowsWhatIsWrittenWhileItIsVisible) {
               "[NOTE] Use ctrl + wheel to change font size.\r\n\r\n[A] one\r\ntwo\r\n");
 }
 
-TEST_F(LogWindowTest, ABurstIsOneMessageAndOneRepaintAndTheTextIsBounded) {
+TEST_F(LogWindowTest, PaintsOnceAfterManyLinesAndLimitsItsText) {
     LogWindow window(log);
     log.AddOutput(&window);
     DispatchAll();
@@ -62,7 +62,7 @@ TEST_F(LogWindowTest, ABurstIsOneMessageAndOneRepaintAndTheTextIsBounded) {
     EXPECT_EQ(text, std::string(32763, 'x') + "\r\ny\r\n");
 }
 
-TEST_F(LogWindowTest, KeepsItsFontSize) {
+TEST_F(LogWindowTest, SavesItsFontSize) {
     const std::string file = "Kivo/Run-time Debug/Font Size";
     const std::pair<const char *, const char *> cases[] = {{nullptr, "12"}, {"29", "29"}, {"-4", "12"}, {"big", "12"}};
     for (const auto &[stored, kept] : cases) {
@@ -74,7 +74,7 @@ TEST_F(LogWindowTest, KeepsItsFontSize) {
     for (const auto [size, notches, result] : zooms) EXPECT_EQ(LogWindow::ZoomFont(size, notches), result) << size;
 }
 
-TEST(CommandHistory, HoldsTheLast49) {
+TEST(CommandHistory, ContainsTheLast49Commands) {
     CommandHistory history;
     EXPECT_FALSE(history.Step(-1));
     for (int i = 1; i <= 50; ++i) history.Add(std::to_string(i));

@@ -37,7 +37,7 @@ struct Output : common::ILogOutput {
     void Flush() override { ++flushed; }
 };
 
-TEST(LogModule, PublishesTheLogAndFlushesItEveryFrame) {
+TEST(LogModule, FlushesTheLogInEachFrame) {
     common::GlobalInterfaces before = common::g_interfaces;
     Directory directory;
     framework::ServiceDriver driver(0);
@@ -80,7 +80,7 @@ TEST(LogModule, PublishesTheLogAndFlushesItEveryFrame) {
     common::g_interfaces = before;
 }
 
-TEST(GlobalInterfacesTest, ADirectoryWithoutALogSilencesIt) {
+TEST(GlobalInterfacesTest, ADirectoryWithoutALogDisablesLogging) {
     common::GlobalInterfaces before = common::g_interfaces;
     Directory directory;
     common::g_interfaces.Bind(directory);

@@ -63,7 +63,7 @@ TEST(Matrix, InverseUndoesAPlacementAndRefusesASingularMatrix) {
     identity.SetIdentity();
     EXPECT_THAT(inverse, Near(identity));
 
-    Matrix swapped = {{{0, 1, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}, {0, 0, 2, 0}}}; // every pivot needs an exchange
+    Matrix swapped = {{{0, 1, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}, {0, 0, 2, 0}}}; // every pivot needs a row exchange
     ASSERT_TRUE(swapped.Inverse());
     EXPECT_EQ(swapped, (Matrix{{{0, 1, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 0.5f}, {0, 0, 1, 0}}}));
 
@@ -75,7 +75,7 @@ TEST(Matrix, InverseUndoesAPlacementAndRefusesASingularMatrix) {
 }
 
 // The position is a kilometer away, and the points are as far from it.
-TEST(Matrix, InverseIsExactHoweverFarThePlaceIs) {
+TEST(Matrix, InverseIsExactFarFromTheOrigin) {
     Matrix place = Matrix::MakeRotation({0, 0, 1}, 1.37f);
     place.SetRow(3, {-1.18f, 292, 730});
     Matrix inverse = place;
@@ -112,7 +112,7 @@ TEST(Matrix, DecomposesIntoTranslationRotationAndScale) {
     }
 }
 
-TEST(Matrix, DecomposingAFlattenedMatrixGivesNumbers) {
+TEST(Matrix, DecomposingAFlatMatrixGivesFiniteNumbers) {
     Matrix flat = AnyPlacement();
     flat.SetRow(1, {});
     Vector3 position, size;
@@ -122,14 +122,14 @@ TEST(Matrix, DecomposingAFlattenedMatrixGivesNumbers) {
     EXPECT_THAT(Elements(turn), testing::Each(testing::Truly([](float f) { return std::isfinite(f); })));
 }
 
-TEST(Matrix, OrientsAlongForwardAndUp) {
+TEST(Matrix, MakeOrientUsesForwardAndUp) {
     struct {
         Vector3 forward, up;
         Matrix3 expected;
     } const cases[] = {
         {{0, 0, 2}, {0, 5, 0}, {{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}}},
         {{1, 0, 0}, {0, 1, 0}, {{{0, 0, -1}, {0, 1, 0}, {1, 0, 0}}}},
-        // Parallel: the up vector is replaced by an axis.
+        // If both are parallel, an axis replaces the up vector.
         {{0, 0, 1}, {0, 0, 1}, {{{0, -1, 0}, {1, 0, 0}, {0, 0, 1}}}},
         {{0, 1, 0}, {0, -1, 0}, {{{0, 0, 1}, {1, 0, 0}, {0, 1, 0}}}},
     };
@@ -150,7 +150,7 @@ TEST(Matrix, DirectionAndRollMakeARotation) {
         plain.MakeDirectionRoll(direction, 0);
         EXPECT_THAT(plain.GetRow(2), Near(direction.IsZero() ? Vector3{0, 0, 1} : direction.Normalized()));
         EXPECT_THAT(plain.GetRow(0).Cross(plain.GetRow(1)), Near(plain.GetRow(2)));
-        rolled.MakeDirectionRoll(direction, kHalfPi); // X goes where Y was
+        rolled.MakeDirectionRoll(direction, kHalfPi); // the X axis is now where the Y axis was
         EXPECT_THAT(rolled.GetRow(0), Near(plain.GetRow(1)));
         EXPECT_THAT(rolled.GetRow(2), Near(plain.GetRow(2)));
     }
@@ -166,7 +166,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(All, EulerOrders, testing::Range(1, 7));
 
-TEST_P(EulerOrders, ProductOfTheAxisRotationsInTheNamedSequence) {
+TEST_P(EulerOrders, MatchesTheProductOfTheAxisRotations) {
     const Vector3 angles = {0.3f, -0.4f, 1.2f};
     Matrix expected;
     expected.SetIdentity();
@@ -183,9 +183,9 @@ TEST_P(EulerOrders, ProductOfTheAxisRotationsInTheNamedSequence) {
     EXPECT_THAT(back, Near(angles));
 }
 
-// The outer two angles can't be told apart there, but the matrix must come back, also through a quaternion,
-// whose matrix is only nearly at the quarter turn.
-TEST_P(EulerOrders, AnglesRebuildTheMatrixWithTheMiddleAngleAtAQuarterTurn) {
+// At a quarter turn of the middle angle, the two outer angles are ambiguous, but they must still give the same
+// matrix. A quaternion only comes close to the quarter turn.
+TEST_P(EulerOrders, AnglesRestoreTheMatrixAtAQuarterTurn) {
     const EulerOrder order = EulerOrder(GetParam());
     for (float middle : {kHalfPi, -kHalfPi}) {
         float angles[3] = {0.5f, 0.5f, 0.5f};
@@ -203,7 +203,7 @@ TEST_P(EulerOrders, AnglesRebuildTheMatrixWithTheMiddleAngleAtAQuarterTurn) {
     }
 }
 
-TEST_P(EulerOrders, AnglesRebuildTheMatrixNearAQuarterTurn) {
+TEST_P(EulerOrders, AnglesRestoreTheMatrixNearAQuarterTurn) {
     const EulerOrder order = EulerOrder(GetParam());
     for (float nearly = 0; nearly < 0.03f; nearly += 0.0001f) {
         float angles[3] = {0.5f, 0.5f, 0.5f};
@@ -217,7 +217,7 @@ TEST_P(EulerOrders, AnglesRebuildTheMatrixNearAQuarterTurn) {
     }
 }
 
-TEST(Matrix, UnknownEulerOrderChangesNoRotation) {
+TEST(Matrix, UnknownEulerOrderKeepsTheRotation) {
     const Matrix before = AnyPlacement();
     for (int order : {0, 7, -1}) {
         Matrix matrix = before;
@@ -238,7 +238,7 @@ TEST(Matrix3, ProductStaysARotation) {
     EXPECT_THAT(sum.GetRow(0).Cross(sum.GetRow(1)), Near(sum.GetRow(2), 1e-6f));
 }
 
-TEST(AABB, TransformGivesTheBoxAroundTheTurnedCorners) {
+TEST(AABB, TransformContainsTheRotatedCorners) {
     AABB box;
     box.valid = 0;
     box.SetMinMax({-1, -2, -3}, {1, 2, 3});
@@ -279,14 +279,14 @@ TEST(Box, KeepsItsCornersAndComparesWithATolerance) {
     EXPECT_NE(box, Box(0, 0, 0, 2, 4, 6.0002f));
 }
 
-TEST(Vector, FollowsACubicCurve) {
+TEST(Vector, CalculatesACubicCurve) {
     const Vector3 p[] = {{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 8}};
     EXPECT_EQ(BezierPoint(p[0], p[1], p[2], p[3], 0), p[0]);
     EXPECT_EQ(BezierPoint(p[0], p[1], p[2], p[3], 1), p[3]);
     EXPECT_THAT(BezierPoint(p[0], p[1], p[2], p[3], 0.5f), Near(Vector3{2, 1.5f, 1}));
 }
 
-TEST(Line, PointsTurnAboutIt) {
+TEST(Line, RotatesPointsAroundIt) {
     const Line3 axis = {{1, 0, 0}, {0, 0, 5}};
     EXPECT_THAT(RotatePointAroundAxis({2, 0, 0}, axis, kHalfPi), Near(Vector3{1, 1, 0}));
     EXPECT_THAT(RotatePointAroundAxis({1, 0, 9}, axis, 0.3f), Near(Vector3{1, 0, 9}));

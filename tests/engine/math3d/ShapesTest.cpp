@@ -55,7 +55,7 @@ ViewFrustum MakeFrustum(float cameraX = 0) {
     return frustum;
 }
 
-TEST(ViewFrustum, HasTheCornersOfTheCamerasView) {
+TEST(ViewFrustum, HasTheCornersOfTheView) {
     const ViewFrustum frustum = MakeFrustum(5);
     EXPECT_THAT(frustum.corners[0], Near(Vector3{4, -1, 1}));
     EXPECT_THAT(frustum.corners[1], Near(Vector3{6, -1, 1}));
@@ -87,16 +87,16 @@ TEST(ViewFrustum, TestsSpheresPointsAndBoxes) {
     }
 }
 
-TEST(ViewFrustum, ThePreciseTestFindsBoxesBesideTheFrustum) {
+TEST(ViewFrustum, ThePreciseTestCullsBoxesBesideTheFrustum) {
     const ViewFrustum frustum = MakeFrustum();
-    // Below the eye and huge: each plane has a part of it on its inner side.
+    // A huge box below the camera. It is outside the frustum, but partly on the inner side of each plane.
     const Vector3 center = {0, -300, 0}, half = {500, 190, 500};
     EXPECT_FALSE(frustum.CullBox(center, half, false));
     EXPECT_TRUE(frustum.CullBox(center, half, true));
     EXPECT_FALSE(frustum.CullBox({0, 0, 0}, half, true));
 }
 
-TEST(ViewFrustum, TheFarPlaneMayBeAnywhere) {
+TEST(ViewFrustum, TheFarPlaneCanBeAtAnyDistance) {
     for (const auto &[near, far] : {std::pair(0.1f, 1e3f), {0.1f, 5e5f}, {0.1f, 1e8f}, {1.f, 1e12f}, {0.01f, 1e30f}}) {
         for (const float cameraX : {0.f, 3000.f}) {
             Matrix camera;
@@ -130,7 +130,7 @@ TEST(Plane, LongThinTrianglesKeepTheirNormal) {
     }
 }
 
-TEST(ViewFrustum, FlipTurnsThePlanesRound) {
+TEST(ViewFrustum, FlipInvertsThePlanes) {
     ViewFrustum frustum = MakeFrustum();
     frustum.flip = true;
     frustum.UpdatePlanes();
@@ -169,7 +169,7 @@ TEST(BoxSphere, MergesBoxes) {
     EXPECT_EQ(bounds.radius, 9);
 }
 
-TEST(BoxSphere, ReadsItsText) {
+TEST(BoxSphere, ParsesItsText) {
     BoxSphere bounds;
     EXPECT_TRUE(bounds.Parse("(1,2,3),(4,5,6),7"));
     EXPECT_EQ(bounds.center, (Vector3{1, 2, 3}));
@@ -186,7 +186,7 @@ TEST(BoxSphere, ReadsItsText) {
 // A ray from z = 0 to z = 10.
 constexpr Line3 Ahead(float x, float y) { return {{x, y, 0}, {0, 0, 10}}; }
 
-TEST(RayTests, ATriangle) {
+TEST(RayTests, HitTriangles) {
     const struct {
         Line3 ray;
         bool frontOnly;
@@ -210,7 +210,7 @@ TEST(RayTests, ATriangle) {
     }
 }
 
-TEST(RayTests, BoxesOfWhatIsHitFromFarAwayAreWorthATest) {
+TEST(RayTests, HitTheBoxesOfDistantTriangles) {
     int hits = 0;
     for (int i = 0; i < 20000; ++i) {
         // A small triangle somewhere 8 km away, and a ray through a corner of it.
@@ -226,7 +226,7 @@ TEST(RayTests, BoxesOfWhatIsHitFromFarAwayAreWorthATest) {
     EXPECT_GT(hits, 1000);
 }
 
-TEST(RayTests, ABox) {
+TEST(RayTests, HitBoxes) {
     const std::pair<Line3, float> cases[] = {
         {Ahead(0, 0), 0.4f},          {Ahead(1.1f, 0), 1},         {{{0, 0, 5}, {0, 0, -10}}, -0.1f},
         {{{0, 0, 0}, {0, 0, 3}}, 1},  {{{0, 0, 7}, {0, 0, 1}}, 1}, {{{-3, 0, 5}, {8, 1, 0}}, 0.25f},

@@ -38,7 +38,7 @@ TEST(TextForms, ReadVectors) {
     EXPECT_FALSE(QuaternionFromString(q, "5,6,7"));
 }
 
-TEST(TextForms, ReadTheBeginningOfAMatrix) {
+TEST(TextForms, ReadAPartOfAMatrix) {
     const Matrix3 before = {{{9, 9, 9}, {9, 9, 9}, {9, 9, 9}}};
     struct {
         const char *text;
@@ -58,7 +58,7 @@ TEST(TextForms, ReadTheBeginningOfAMatrix) {
     }
 }
 
-TEST(TextForms, ReadColours) {
+TEST(TextForms, ReadColors) {
     Color32 color;
     EXPECT_TRUE(Color32FromString(color, "255,1,2,259"));
     EXPECT_EQ(color, Color32(0xFF010203));
@@ -66,13 +66,13 @@ TEST(TextForms, ReadColours) {
     EXPECT_EQ(color, Color32(0xFF010203));
 }
 
-TEST(TextForms, WriteSixDecimalsAndNoTinyValues) {
+TEST(TextForms, WriteSixDecimals) {
     EXPECT_EQ(Vector3ToString({0.00001f, 1.5f, -2}), "0.000000,1.500000,-2.000000");
     EXPECT_EQ(Vector2ToString({-0.00009f, 0.0001f}), "0.000000,0.000100");
     EXPECT_EQ(QuaternionToString({0.1f, 16777216, 12345.678f, 1}), "0.100000,16777216.000000,12345.677734,1.000000");
 }
 
-TEST(Color, PacksAndMixes) {
+TEST(Color, ConvertsAndInterpolates) {
     EXPECT_EQ((Color{1, 0.5f, -3, 2}.ToARGB32()), Color32(0xFFFF8000));
     Color32 mixed;
     mixed.Lerp(0xFF000080, 0x00FF0000, 0.25f);

@@ -36,7 +36,7 @@ protected:
     const std::string index_ = GetIndex(filesystem::BuildKpk(members_));
 };
 
-TEST_F(PackageTest, WritesEveryByteAsTheFormatHasIt) {
+TEST_F(PackageTest, WritesTheExactFormat) {
     const filesystem::TestMember &five = members_[0], &zipped = members_[1];
     std::string packed = Pack(zipped.compression, zipped.data);
     KpkRawWriter writer;
@@ -83,7 +83,7 @@ TEST_F(PackageTest, WritesEveryByteAsTheFormatHasIt) {
     EXPECT_FALSE(files.Exists("lz4"));
 }
 
-TEST_F(PackageTest, WriterTakesOnlyWhatTheIndexDescribes) {
+TEST_F(PackageTest, WriterAcceptsOnlyFilesInTheIndex) {
     KpkRawWriter writer;
     EXPECT_FALSE(writer.Add("dir\\five", AsBytes("12345")));
     EXPECT_FALSE(writer.Flush());
@@ -110,7 +110,7 @@ TEST_F(PackageTest, WriterTakesOnlyWhatTheIndexDescribes) {
     EXPECT_EQ(folder_.Read("new.kpk").size(), 24u);
 }
 
-TEST_F(PackageTest, TheArchiveThatStandsThereIsReplacedWhateverItsSpelling) {
+TEST_F(PackageTest, ReplacesAnExistingArchiveInAnyLetterCase) {
     folder_.Write("Patches/Town.kpk", "old");
     KpkRawWriter writer, other;
     ASSERT_TRUE(writer.Open("patches/town.KPK", AsBytes(index_)));
@@ -141,7 +141,7 @@ TEST_F(PackageTest, FullDiskNeverLeavesABrokenArchive) {
         bool addedMore = writer.Add("small", AsBytes("x"));
         bool flushed = writer.Flush();
         setrlimit(RLIMIT_FSIZE, &before);
-        // A small member waits in the stream's buffer, so that its failure shows at the end.
+        // A small member stays in the stream's buffer, so its failure shows only in Flush.
         EXPECT_EQ(added, member == std::string("small"));
         EXPECT_EQ(addedMore, added);
         EXPECT_FALSE(flushed);
@@ -177,7 +177,7 @@ TEST_F(PackageTest, ReadsSingleMembers) {
     EXPECT_FALSE(package.ReadFile("zipped", buffer));
 }
 
-TEST_F(PackageTest, RefusesDamagedArchivesAndTakesAnIndexFromOutside) {
+TEST_F(PackageTest, RefusesDamagedArchivesAndAcceptsAnExternalIndex) {
     std::string archive = filesystem::BuildKpk(members_);
     std::string withoutIndex = archive.substr(0, archive.size() - index_.size());
     folder_.Write("pack.kpk", withoutIndex);

@@ -59,7 +59,7 @@ private:
 struct Ground {
     const char *name;
     BodyType type;
-    float speed; // at most, up and down
+    float speed; // maximum speed, up and down
     bool isFiltered;
 };
 constexpr Ground kGrounds[] = {
@@ -109,13 +109,13 @@ int CountLost(const Ground &ground, int frames, uint32_t seed) {
 
 } // namespace
 
-TEST(Heaps, FallThroughNoFloor) {
+TEST(Heaps, DoNotFallThroughFloors) {
     int lost = 0;
     for (uint32_t seed = 0; seed < 100; ++seed) lost += CountLostPlanks(seed);
     EXPECT_EQ(lost, 0);
 }
 
-TEST(Heaps, FallThroughNothingThatMoves) {
+TEST(Heaps, DoNotFallThroughMovingGround) {
     for (const Ground &ground : kGrounds)
         for (int frames : {20, 30}) {
             int lost = 0;
@@ -125,7 +125,7 @@ TEST(Heaps, FallThroughNothingThatMoves) {
 }
 
 // Throws groups of twenty crates at the door, 1200 in total.
-TEST(Heaps, HardlyPassADoor) {
+TEST(Heaps, RarelyPassADoor) {
     int passed = 0;
     for (uint32_t seed = 0; seed < 60; ++seed) {
         World world(seed);
@@ -144,8 +144,8 @@ TEST(Heaps, HardlyPassADoor) {
     EXPECT_LT(passed, 10);
 }
 
-TEST(Heaps, WindmillMovesNobodyBesideIt) {
-    for (float turn : {0.1f, 0.4f, 1.f, 1.5f}) { // in a step
+TEST(Heaps, WindmillMovesNothingBesideIt) {
+    for (float turn : {0.1f, 0.4f, 1.f, 1.5f}) { // radians in each step
         World world(0);
         world.Add({2, 0.1f}, {0, 0}, BodyType::Kinematic).SetAngularVelocity(30 * turn);
         world.Add({0.2f, 0.1f}, {2.25f, -0.3f}, BodyType::Static);
@@ -156,7 +156,7 @@ TEST(Heaps, WindmillMovesNobodyBesideIt) {
 }
 
 // A block is placed on a character in a pit of blocks. The character can get out by jumping.
-TEST(Heaps, WhoIsInsideOfABlockGetsOut) {
+TEST(Heaps, CharacterEscapesFromInsideABlock) {
     for (BodyType type : {BodyType::Static, BodyType::Kinematic})
         for (float x : {-0.15f, -0.05f, 0.f, 0.05f, 0.15f}) {
             World world(0);
@@ -176,8 +176,8 @@ TEST(Heaps, WhoIsInsideOfABlockGetsOut) {
         }
 }
 
-// The press goes down to knee height, and up again.
-TEST(Heaps, PressLosesNobody) {
+// The press goes down almost to the ground, and up again.
+TEST(Heaps, PressKeepsCharactersAboveTheGround) {
     for (BodyType type : {BodyType::Static, BodyType::Kinematic})
         for (int frames : {20, 30, 60}) {
             int lost = 0;
@@ -203,8 +203,8 @@ TEST(Heaps, PressLosesNobody) {
         }
 }
 
-// A round press comes down on a ball between two walls.
-TEST(Heaps, PressLosesNobodyUnderACrate) {
+// A press comes down on two crates, one on top of the other.
+TEST(Heaps, PressKeepsStackedCratesAboveTheGround) {
     for (int frames : {20, 60}) {
         int lost = 0;
         for (uint32_t seed = 0; seed < 100; ++seed) {
@@ -225,7 +225,8 @@ TEST(Heaps, PressLosesNobodyUnderACrate) {
     }
 }
 
-TEST(Heaps, RoundPressLosesNoBall) {
+// A round press comes down on a ball between two walls.
+TEST(Heaps, RoundPressKeepsABallAboveTheGround) {
     for (int frames : {20, 60}) {
         int lost = 0;
         for (int i = 0; i < 40; ++i) {
@@ -247,7 +248,7 @@ TEST(Heaps, RoundPressLosesNoBall) {
 }
 
 // Two doors close on a character in the middle of a jump. The character must still reach the floor.
-TEST(Heaps, DoorsHoldNobodyInTheAir) {
+TEST(Heaps, DoorsHoldNoCharacterInTheAir) {
     for (float speed : {1.f, 3.f, 6.f}) {
         World world(0);
         for (float y : {-0.5f, 3.5f}) world.Add({10, 0.5f}, {0, y}, BodyType::Static);
@@ -268,7 +269,7 @@ TEST(Heaps, DoorsHoldNobodyInTheAir) {
 }
 
 // Ten at a time, like a shotgun. Some are pushed through the plank by those behind them.
-TEST(Heaps, PelletsHardlyPassAPlankThatStandsFree) {
+TEST(Heaps, PelletsRarelyPassAFreestandingPlank) {
     int passed = 0;
     for (uint32_t seed = 0; seed < 200; ++seed) {
         World world(seed);
@@ -301,7 +302,7 @@ TEST(Heaps, PressMovesALever) {
 }
 
 // The cabin is moved by its position, sideways, up, and down. There is some space in it.
-TEST(Heaps, CabinTakesAlongWhoIsInIt) {
+TEST(Heaps, CabinCarriesItsPassenger) {
     for (const Vector2 &way : {Vector2{0.12f, 0}, Vector2{0, 0.12f}, Vector2{0, -0.12f}}) { // in a step
         World world(0);
         IPhyObject2D &cabin = world.Add({0.6f, 0.1f}, {0, 0}, BodyType::Static);

@@ -144,16 +144,16 @@ private:
         old->Release();
     }
 
-    void Meddle() {
+    void ChangeWorld() {
         if (Byte() >= 64 || !input_.Remaining() || depth_ > 3) return;
         ++depth_;
         Act();
         --depth_;
     }
-    bool ShouldCollide(IPhyObject2D &, IPhyObject2D &) override { return Meddle(), true; }
-    void OnBeginContact(IPhyObject2D &, IPhyObject2D &) override { Meddle(); }
-    void OnContact(IPhyObject2D &, IPhyObject2D &) override { Meddle(); }
-    void OnEndContact(IPhyObject2D &, IPhyObject2D &) override { Meddle(); }
+    bool ShouldCollide(IPhyObject2D &, IPhyObject2D &) override { return ChangeWorld(), true; }
+    void OnBeginContact(IPhyObject2D &, IPhyObject2D &) override { ChangeWorld(); }
+    void OnContact(IPhyObject2D &, IPhyObject2D &) override { ChangeWorld(); }
+    void OnEndContact(IPhyObject2D &, IPhyObject2D &) override { ChangeWorld(); }
 
     kivo::common::ByteReader input_;
     IPhyScene2D *scenes_[2];

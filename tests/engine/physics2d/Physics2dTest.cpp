@@ -50,7 +50,7 @@ protected:
     CapturedLog log_;
 };
 
-TEST_F(Physics2d, AnObjectKeepsItsSettingsOutsideAScene) {
+TEST_F(Physics2d, ObjectsKeepTheirSettingsOutsideAScene) {
     ASSERT_EQ(Execute("o = physics2d.object(POLYGON, V(2, 1))\no.category = 0x10003\no.linear_velocity = V(1, 1)\n"
                       "o.create_fixture(SPHERE, 0.5)\ndef set(name, value): setattr(o, name, value)"),
               "");
@@ -81,13 +81,13 @@ TEST_F(Physics2d, AnObjectKeepsItsSettingsOutsideAScene) {
     });
     EXPECT_TRUE(log_.Has("Too many points for polygon, max 8, you gave 9"));
     EXPECT_TRUE(log_.Has("linear_velocity has no effect: the object is not in a scene"));
-    // The id that was given back last comes first.
+    // The id that was released last is used first.
     EXPECT_EQ(Execute("a, b = [physics2d.object(SPHERE, 1) for i in 1, 2]\nids = b.id, a.id\ndel a, b\n"
                       "a, b = [physics2d.object(SPHERE, 1) for i in 1, 2]\nassert (a.id, b.id) == ids"),
               "");
 }
 
-TEST_F(Physics2d, WhatTheLibraryCannotBearIsAValueError) {
+TEST_F(Physics2d, RaisesValueErrorForInvalidNumbers) {
     ASSERT_EQ(Execute("o, p, nan = put(1, y=5), put(1, y=9), float('nan')"), "");
     for (std::string call :
          {"physics2d.object(SPHERE, 0)", "physics2d.object(SPHERE, 1, -1)", "put(V(1, 0))", "put(V(-1, -1))",
@@ -97,7 +97,7 @@ TEST_F(Physics2d, WhatTheLibraryCannotBearIsAValueError) {
           "s.create_prismatic_joint(o, p, 0, None, None, V(0, 0))",
           "s.create_prismatic_joint(o, p, 0, None, None, None, 0, 0, 2, 1)"})
         EXPECT_THAT(Evaluate(call), testing::StartsWith("ValueError")) << call;
-    // A speck far from its origin, whose inertia cancels; and two points.
+    // A tiny shape so far from its body that its inertia is lost to rounding, and a line of two points.
     EXPECT_EQ(Execute("o.create_fixture(SPHERE, 0.001, 1, 5000, 5000)\nput((V(0, 0), V(3, 0)), y=3, density=1)\nrun()"),
               "");
 }
@@ -120,7 +120,7 @@ TEST_F(Physics2d, BodiesFallBounceAndSleep) {
     EXPECT_TRUE(log_.Has("You can not add same object to tow difference scene !"));
 }
 
-TEST_F(Physics2d, FastThingsMeetWhateverElseMoves) {
+TEST_F(Physics2d, FastObjectsHitMovingObjects) {
     ASSERT_EQ(Execute("s.gravity = V(0, 0)\n"
                       "def shoot(y, ball, speed, spin=0, **settings):\n"
                       "    plank = put(V(0.1, 3), 10, y, 5, fixed_rotation=not spin, **settings)\n"
@@ -134,12 +134,12 @@ TEST_F(Physics2d, FastThingsMeetWhateverElseMoves) {
                    {"shoot(140, 0.2, 200, body_type=physics2d.KINEMATIC_BODY)", "True"},
                    {"shoot(160, 0.1, 0, 60)", "True"}});
 
-    // Of so many sparks not all can be followed, but the fastest thing is.
+    // There are too many fast objects to follow them all, but the engine follows the fastest.
     ASSERT_EQ(Execute("for i in range(2000): put(0.05, i, 300, 1).linear_velocity = V(0, 20)"), "");
     ExpectResults({{"shoot(180, 0.2, 200)", "True"}});
 }
 
-TEST_F(Physics2d, ABodyAtRestNoticesWhatBecomesOfItsSurroundings) {
+TEST_F(Physics2d, SleepingBodiesWakeWhenTheGroundChanges) {
     ASSERT_EQ(Execute(R"(
 def rest():
     global ground, ball
@@ -168,14 +168,14 @@ def moved(change):
         {"moved('ground.sensor = True')", "(0.0, -2.0)"},
         {"moved('ground.collide_mask = 0')", "(0.0, -2.0)"},
         {"moved('s.gravity = V(0, 10)')", "(0.0, 2.0)"},
-        // What is put into it pushes it out.
+        // A shape that is put into the body pushes it out.
         {"moved('ground.position = V(100, 21)')", "(0.0, 1.0)"},
         {"moved('ground.create_fixture(POLYGON, V(1, 1), 1, 0, 1)')", "(0.0, 1.0)"},
         {"moved('other = put(V(2, 1), 97.5, 22, body_type=STATIC_BODY)')[0]", "1.0"},
     });
 }
 
-TEST_F(Physics2d, WhatHangsAtRestNoticesWhatBecomesOfItsHookAndItsRope) {
+TEST_F(Physics2d, SleepingBodiesWakeWhenTheirJointChanges) {
     ASSERT_EQ(Execute(R"(
 def moved(change):
     global hook, lamp, rope
@@ -202,7 +202,7 @@ def moved(change):
     });
 }
 
-TEST_F(Physics2d, FrictionAndBounceChangeUnderWhatTouches) {
+TEST_F(Physics2d, FrictionAndBounceChangeDuringAContact) {
     ASSERT_EQ(Execute(R"(
 s.gravity = V(4, -10)
 crate, slide = put(V(0.5, 0.5), 0, 0.5, 1, restitution=0, friction=1, fixed_rotation=True), []
@@ -222,8 +222,8 @@ run(20))"),
     EXPECT_EQ(Evaluate("slide, ball.position.y > 2"), "([False, True, False], True)");
 }
 
-TEST_F(Physics2d, ASpringKeepsItsFrequencyWhateverItsBodiesBecome) {
-    // At rest it is longer by gravity / (2 pi frequency)^2, whatever hangs on it.
+TEST_F(Physics2d, SpringsKeepTheirFrequencyForAnyMass) {
+    // At rest, the spring is longer by gravity / (2 pi frequency)^2, for any mass.
     ASSERT_EQ(Execute(R"(
 hook, basket = put(0.1, 0, 20, body_type=STATIC_BODY), put(0.5, 0, 17, 1, body_type=physics2d.KINEMATIC_BODY)
 spring = s.create_distance_joint(hook, basket, False, None, None, 3, 0.5, 1)
@@ -236,7 +236,7 @@ for change in 'pass', 'basket.body_type = 2', 'basket.density = 9', 'basket.body
     EXPECT_EQ(Evaluate("r(*found)"), "'17 20 16 20 16 20 16 20'");
 }
 
-TEST_F(Physics2d, JointsThatContradictEachOtherGiveWay) {
+TEST_F(Physics2d, RemovesJointsThatContradictEachOther) {
     // The lift is to be 1 to 3 beside the middle, and 3 below or above it. The gate shares its floor.
     ASSERT_EQ(Execute(R"(
 hero, gate, lift = put(V(0.5, 0.5), -9, 0.5, 1), put(V(0.5, 0.5), 20, 2, 1), put(V(0.5, 0.5), 0, 3, 1)
@@ -252,8 +252,8 @@ run(300))"),
     EXPECT_EQ(std::ranges::count_if(lines, [](const auto &line) { return line.text.find("contradict") + 1; }), 1);
 }
 
-TEST_F(Physics2d, WhatTurnsFastElsewhereTurnsOnWhenJointsGiveWay) {
-    // The wheel's place circles far round its center of mass; the blade is turned by a motor.
+TEST_F(Physics2d, RemovingJointsKeepsTheRotationOfOtherBodies) {
+    // The wheel's position moves in a large circle around its center of mass. A motor turns the blade.
     ASSERT_EQ(Execute(R"(
 s.gravity = V(0, 0)
 wheel, hub, blade = put(0.1, 100, 100), put(0.1, 200, 100), put(V(0.2, 9), 200, 109, 1)
@@ -272,7 +272,7 @@ for step in range(300):
     EXPECT_EQ(Evaluate("joints[0].destroy(), r(wheel.angular_velocity), max(reach) < 12"), "(False, '70', True)");
 }
 
-TEST_F(Physics2d, ARailHoldsWhicheverEndIsNamedFirst) {
+TEST_F(Physics2d, PrismaticJointsWorkWithEitherBodyFirst) {
     ASSERT_EQ(Execute(R"(
 s.gravity = V(0, 0)
 def ride(first, low, high):
@@ -287,7 +287,7 @@ def ride(first, low, high):
                    {"ride(STATIC_BODY, 2, 2)", "'1.8 19.9 0.5'"}});
 }
 
-TEST_F(Physics2d, JointsHoldForAsLongAsTheirObjectsLive) {
+TEST_F(Physics2d, JointsLastAsLongAsTheirObjects) {
     ASSERT_EQ(Execute(R"(
 def hang(x, make, *arguments):
     hook, weight = put(0.1, x, 20, body_type=STATIC_BODY), put(0.5, x, 18, 1, linear_damping=5)
@@ -315,7 +315,7 @@ run(300))"),
     EXPECT_EQ(Execute("del rodJoint\nrod.sleeping = False\nrun()\nassert rod.position.y < 15"), "");
 }
 
-TEST_F(Physics2d, RaysAndSweepsNameTheNearestThing) {
+TEST_F(Physics2d, RaysAndSweepsFindTheNearestObject) {
     ASSERT_EQ(
         Execute("row = [put(V(1, 1), x, 5, category=2) for x in 9, 3, 12, 6]\nball = physics2d.object(SPHERE, 1)\n"
                 "off = physics2d.object(POLYGON, (V(0, 20), V(1, 20), V(0, 21)))\n"
@@ -338,7 +338,7 @@ TEST_F(Physics2d, RaysAndSweepsNameTheNearestThing) {
     });
 }
 
-TEST_F(Physics2d, CallbacksHearOfContactsAndMayForbidThem) {
+TEST_F(Physics2d, CallbacksReportAndPreventContacts) {
     ASSERT_EQ(Execute(R"(
 sensor, banned, masked = put(1, 0, 1.5, sensor=True), put(1, 5, 1.5), put(1, 10, 1.5, collide_mask=0, restitution=0)
 names = {sensor: 'sensor', banned: 'banned', masked: 'masked'}
@@ -357,7 +357,7 @@ s.remove_object(masked))"),
               "(['first masked', 'first sensor', 'last masked', 'last sensor', 'touch masked'], None)");
     EXPECT_EQ(Evaluate("setattr(s, 'last_collided', 1)"), "TypeError: callable function or None is needed!");
 
-    // Whoever has two shapes falls past a coin to the floor.
+    // A body with two shapes begins and ends only one contact with the coin that it passes.
     ASSERT_EQ(Execute(R"(
 coin, man, steps = put(1, 20, 6, sensor=True, body_type=STATIC_BODY), put(1, 20, 9, 1, restitution=0), []
 man.create_fixture(SPHERE, 1, 1, 0.5, 0)
@@ -370,7 +370,7 @@ assert 0 < len(steps) == len(set(steps)))"),
 }
 
 // The filter is only called when the character is already above the plank.
-TEST_F(Physics2d, AFastJumperPassesAPlankThatHoldsFromAbove) {
+TEST_F(Physics2d, FastJumperPassesAOneWayPlatform) {
     ASSERT_EQ(
         Execute("plank = put(V(2, 0.1), 0, 3, body_type=STATIC_BODY)\n"
                 "man = put(V(0.31, 0.31), 0, 0.31, density=1)\n"
@@ -381,7 +381,7 @@ TEST_F(Physics2d, AFastJumperPassesAPlankThatHoldsFromAbove) {
     EXPECT_EQ(Evaluate("man.position.y > 5"), "True");
 }
 
-TEST_F(Physics2d, ACallbackMayDoAnything) {
+TEST_F(Physics2d, CallbacksMayCallAnyFunction) {
     const int errors = python::g_scriptErrorCount;
     ASSERT_EQ(Execute(R"(
 a, b = put(1, 0, 0.9), put(1, 0, 9)
@@ -408,14 +408,14 @@ for name in 'contact_filter', 'first_collided':
               "(True, '7 7', False, 1, 0.0)");
     EXPECT_TRUE(log_.Has("You can not add or remove object during callbacks!"));
 
-    // The report of a removal comes when that is done, and may undo it.
+    // The callback for a removal is called after the removal, and can add the object again.
     EXPECT_EQ(Execute("a.position, a.body_type, a.active = V(0, 0.9), 2, True\nrun(1)\n"
                       "s.last_collided = lambda x, y: heard.append(s.add_object(a))\ns.remove_object(a)\n"
                       "assert heard[-1] is True and a in s.get_objects()"),
               "");
 }
 
-TEST_F(Physics2d, WhatACallbackChangesCountsFromTheNextStepOn) {
+TEST_F(Physics2d, ChangesInCallbacksApplyAfterTheStep) {
     ASSERT_EQ(Execute(R"(
 coin, block = put(0.2, 0, 0.5, sensor=True, body_type=STATIC_BODY), put(0.5, 9, 9, body_type=STATIC_BODY)
 hero = put(0.5, 0, 2, rotation=1)
@@ -431,8 +431,9 @@ while not heard: run(1))"),
         "([True], False, '-9 5 1', 2, '6 0')");
 }
 
-TEST_F(Physics2d, ALongStepIsOneToTheScript) {
-    // Forces act for as long as it lasts, a contact is told once, and what is switched off is so at once.
+TEST_F(Physics2d, ALongStepCountsAsOneStep) {
+    // The engine divides a long step. Scripts do not notice: a force acts for the whole step, each contact is
+    // reported once, and an object that a callback deactivates stops immediately.
     ASSERT_EQ(Execute(R"(
 crate = put(V(0.5, 0.5), 0, 0.5, 1, restitution=0, allow_sleeping=False)
 cart = put(V(0.5, 0.5), 0, 90, 1, allow_sleeping=False)
@@ -450,11 +451,12 @@ s.update(0.05))"),
     ExpectResults({{"r(speed, cart.linear_velocity.x), heard.count(True), place < 9.6", "('3 3', 2, True)"}});
     for (const char *seconds : {"0", "0.001", "0.25", "1000"})
         EXPECT_EQ(Execute("place = cart.position; s.update(" + std::string(seconds) + ")"), "") << seconds;
-    // The last was a single part, as a heap takes minutes for several: the library moves nobody further in one.
+    // The last step was not divided, because that would take minutes with many objects. The library limits how far a
+    // body moves in one step.
     ExpectResults({{"r((cart.position - place).length)", "'2'"}});
 }
 
-TEST_F(Physics2d, APortalSendsWhatRunsIntoItOnWithTheVelocityItIsGiven) {
+TEST_F(Physics2d, CallbacksCanTeleportABodyWithANewVelocity) {
     ASSERT_EQ(Execute(R"(
 def travel(*changes):
     s.gravity, portal, hero = V(0, 0), put(V(0.5, 2), 5, 9, body_type=STATIC_BODY), put(V(0.5, 0.5), 3, 9, 1)
@@ -472,10 +474,10 @@ place, speed, spin = ('position', V(-9, 50)), ('linear_velocity', V(7, 3)), ('an
               "");
     ExpectResults({{"travel(place, speed, spin)", "'-9 50 7 3 2'"},
                    {"travel(speed, spin, place)", "'-9 50 7 3 2'"},
-                   {"travel(speed).split()[2]", "'-3.5'"}}); // he bounces off
+                   {"travel(speed).split()[2]", "'-3.5'"}}); // the hero bounces off
 }
 
-TEST_F(Physics2d, ObjectsEndWithTheirSceneAlsoInACycle) {
+TEST_F(Physics2d, ObjectsAreDeletedWithTheirScene) {
     ASSERT_EQ(
         Execute("import _weakref\nball = put(1, 0, 0.9)\njoint = s.create_friction_joint(ball, put(1, 0, 5))\nrun(1)\n"
                 "s.last_collided = lambda a, b, s=s: None\nwatch = _weakref.ref(s)\ndel s\ngc.collect()"),
@@ -486,7 +488,7 @@ TEST_F(Physics2d, ObjectsEndWithTheirSceneAlsoInACycle) {
     EXPECT_TRUE(log_.Has("Object was released already, object run-time id: "));
 }
 
-TEST(Physics2dQueries, AllocateNothingAndMayStopAtTheNearest) {
+TEST(Physics2dQueries, AllocateNothingAndCanStopAtTheNearestHit) {
     physics2d::IPhyScene2D &scene = *physics2d::GetSystem().CreateScene();
     physics2d::IPhyObject2D *nearest = nullptr;
     for (float x : {9.0f, 6.0f, 3.0f}) {

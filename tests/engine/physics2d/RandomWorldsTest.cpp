@@ -20,14 +20,14 @@ public:
             thing.object = Flag() ? GetSystem().CreateCircle(Number(0.1f, 1))
                                   : GetSystem().CreateBox({Number(0.1f, 2), Number(0.1f, 2)});
             thing.object->SetDensity(Number(0, 3));
-            SetPlace(thing);
+            SetRandomPosition(thing);
             SetType(thing);
             scene_->AddObject(thing.object);
         }
         for (auto &joint : joints_) joint = MakeJoint();
     }
     ~World() {
-        scene_->SetContactListenerCallback(nullptr); // it would change what has ended
+        scene_->SetContactListenerCallback(nullptr); // the callbacks would use deleted objects
         for (auto &joint : joints_) joint.reset();
         scene_->Release();
     }
@@ -38,18 +38,18 @@ public:
         constexpr float kSeconds[] = {1 / 60.f, 1 / 60.f, 1 / 30.f, 1 / 20.f, 0, 1 / 144.f, 0.3f};
         ASSERT_TRUE(scene_->Step(kSeconds[Index(std::size(kSeconds))]));
         for (const Thing &thing : things_) {
-            const Vector2 place = thing.object->GetPosition(), velocity = thing.object->GetLinearVelocity();
+            const Vector2 position = thing.object->GetPosition(), velocity = thing.object->GetLinearVelocity();
             const float turn = thing.object->GetRotation() + thing.object->GetAngularVelocity();
-            ASSERT_TRUE(std::abs(place.x) <= 1e6f && std::abs(place.y) <= 1e6f);
+            ASSERT_TRUE(std::abs(position.x) <= 1e6f && std::abs(position.y) <= 1e6f);
             ASSERT_TRUE(std::isfinite(velocity.x + velocity.y + turn));
             ASSERT_EQ(thing.object->GetBodyType(), thing.type);
             ASSERT_EQ(thing.object->IsActive(), thing.isActive);
             if (thing.type != BodyType::Static) continue;
-            ASSERT_TRUE(!thing.isPlaced || (place.x == thing.place.x && place.y == thing.place.y))
-                << place.x << ' ' << place.y << " in place of " << thing.place.x << ' ' << thing.place.y;
+            ASSERT_TRUE(!thing.isPlaced || (position.x == thing.position.x && position.y == thing.position.y))
+                << position.x << ' ' << position.y << " in place of " << thing.position.x << ' ' << thing.position.y;
         }
         for (Thing &thing : things_) {
-            thing.place = thing.object->GetPosition();
+            thing.position = thing.object->GetPosition();
             thing.isPlaced = true;
         }
     }
@@ -59,8 +59,8 @@ private:
         IPhyObject2D *object;
         BodyType type;
         bool isActive = true;
-        Vector2 place;
-        bool isPlaced = false; // where it is to be after the step, if it is static
+        Vector2 position;
+        bool isPlaced = false; // if the object is static, it must still be at `position` after the step
     };
 
     float Number(float from, float to) { return std::uniform_real_distribution<float>(from, to)(random_); }
@@ -69,10 +69,10 @@ private:
     Vector2 Point(float reach) { return {Number(-reach, reach), Number(-reach, reach)}; }
     Thing &Any() { return things_[Index(std::size(things_))]; }
 
-    void SetPlace(Thing &thing) {
-        thing.place = Point(5);
+    void SetRandomPosition(Thing &thing) {
+        thing.position = Point(5);
         thing.isPlaced = true;
-        thing.object->SetPosition(thing.place);
+        thing.object->SetPosition(thing.position);
     }
     void SetType(Thing &thing) {
         if (thing.type != BodyType::Static) thing.isPlaced = false;
@@ -86,7 +86,7 @@ private:
         case 0:
             return SetType(thing);
         case 1:
-            return SetPlace(thing);
+            return SetRandomPosition(thing);
         case 2:
             return object.SetActive(thing.isActive = Flag());
         case 3:
@@ -129,14 +129,14 @@ private:
         return scene_->CreateJoint(def);
     }
 
-    void Meddle() {
+    void ChangeWorld() {
         if (Number(0, 1) < 0.1f) Change();
         if (Number(0, 1) < 0.02f) joints_[Index(std::size(joints_))].reset();
     }
     bool ShouldCollide(IPhyObject2D &, IPhyObject2D &) override { return true; }
-    void OnBeginContact(IPhyObject2D &, IPhyObject2D &) override { Meddle(); }
-    void OnContact(IPhyObject2D &, IPhyObject2D &) override { Meddle(); }
-    void OnEndContact(IPhyObject2D &, IPhyObject2D &) override { Meddle(); }
+    void OnBeginContact(IPhyObject2D &, IPhyObject2D &) override { ChangeWorld(); }
+    void OnContact(IPhyObject2D &, IPhyObject2D &) override { ChangeWorld(); }
+    void OnEndContact(IPhyObject2D &, IPhyObject2D &) override { ChangeWorld(); }
 
     std::mt19937 random_;
     IPhyScene2D *scene_ = GetSystem().CreateScene();
@@ -147,7 +147,7 @@ private:
 } // namespace
 
 // Use --gtest_random_seed=N to test other worlds.
-TEST(RandomWorlds, KeepAllThingsSomewhereAndStaticOnesInPlace) {
+TEST(RandomWorlds, PositionsStayFiniteAndStaticBodiesDoNotMove) {
     constexpr uint32_t worlds = 300, steps = 300;
     const uint32_t first = uint32_t(GTEST_FLAG_GET(random_seed)) * worlds;
     for (uint32_t seed = first; seed < first + worlds && !HasFatalFailure(); ++seed) {

@@ -11,7 +11,7 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-TEST(DeadLoopWatchdogTest, ReportsTheCallThatHangs) {
+TEST(DeadLoopWatchdogTest, ReportsAHangingCallOnce) {
     std::atomic<int> reports = 0;
     DeadLoopWatchdog watchdog;
     watchdog.Start(100ms, [&] { ++reports; });
@@ -23,11 +23,11 @@ TEST(DeadLoopWatchdogTest, ReportsTheCallThatHangs) {
     EXPECT_EQ(reports, 1);
 }
 
-TEST(DeadLoopWatchdogTest, ManyCallsAreNoLongOne) {
+TEST(DeadLoopWatchdogTest, IgnoresManyShortCalls) {
     std::atomic<int> reports = 0;
     DeadLoopWatchdog watchdog;
     watchdog.Start(100ms, [&] { ++reports; });
-    Clock::duration longest{}; // of the calls: on a busy machine this thread may stand still in one
+    Clock::duration longest{}; // longest call; on a busy machine, this thread may not run for a while
     for (auto end = Clock::now() + 250ms; Clock::now() < end; std::this_thread::sleep_for(1ms)) {
         const auto begin = Clock::now();
         watchdog.BeginCall();

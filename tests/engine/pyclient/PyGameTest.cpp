@@ -24,7 +24,7 @@ namespace {
 using game::InterfaceMgr;
 using testing::ElementsAre;
 
-// A module with all functions except these. It logs each call as it would be written in a script.
+// A module that has all functions except those in `absent`. It records each call as it would be written in a script.
 constexpr char kGameScript[] = R"(
 import sys
 
@@ -127,7 +127,7 @@ protected:
     static void SetUpTestSuite() {
         s_run = std::make_unique<Run>();
         PyGame &game = s_run->game;
-        game.Pause(); // nobody hears of what comes before the start
+        game.Pause(); // scripts do not get events from before the start
         game.Resume();
         game.OnActivated(true);
         game.OnQuickActions("early", 1);
@@ -141,7 +141,7 @@ protected:
         s_run->game.Shutdown();
         EXPECT_TRUE(std::filesystem::exists("left"));
         EXPECT_EQ(s_run->device.callback, nullptr);
-        s_run->game.OnActivated(false); // the window goes last
+        s_run->game.OnActivated(false); // the window ends last, and may still send events
         s_run.reset();
     }
 
@@ -156,7 +156,7 @@ protected:
     game::ICustomUI &ui = *game.GetUiHandler("pygame");
 };
 
-TEST_F(PyGameTest, TellsScriptsWhatHappens) {
+TEST_F(PyGameTest, CallsScriptsForEachEvent) {
     struct Case {
         std::function<void()> event;
         const char *calls;
@@ -250,7 +250,7 @@ TEST_F(PyGameTest, TellsScriptsWhatHappens) {
     EXPECT_FALSE(ui.OnChar(nullptr)) << "left to others";
 }
 
-TEST_F(PyGameTest, TellsOfErrorsInTheNextFrame) {
+TEST_F(PyGameTest, ReportsErrorsInTheNextFrame) {
     game.PostWarning("careful");
     game.PostError("one");
     game.PostError("two");
@@ -264,7 +264,7 @@ TEST_F(PyGameTest, TellsOfErrorsInTheNextFrame) {
     EXPECT_EQ(tests::Execute("del game.on_error"), "");
     EXPECT_EQ(NextFrame(), "");
 
-    // One that fails itself hears of it later, never at once.
+    // If on_error itself fails, the game reports that error in a later frame.
     EXPECT_EQ(tests::Execute("def on_error(text):\n    game.heard(text)\n    fail\ngame.on_error = on_error"), "");
     game.PostError("first");
     NextFrame();
@@ -272,11 +272,11 @@ TEST_F(PyGameTest, TellsOfErrorsInTheNextFrame) {
     EXPECT_EQ(NextFrame(), "");
     EXPECT_EQ(NextFrame(), "heard('SCRIPT ERROR')");
     EXPECT_EQ(tests::Execute("del game.on_error"), "");
-    NextFrame(); // its last failure is still on the way
+    NextFrame(); // the last failure has not been reported yet
     NextFrame();
 }
 
-TEST_F(PyGameTest, AnErrorThatTheGameCannotBeToldOfIsNoEndlessOne) {
+TEST_F(PyGameTest, StopsReportingIfTheGameModuleIsMissing) {
     const auto run = [&] {
         for (int end = game.GetLogicFrameCount() + 5; game.GetLogicFrameCount() < end;)
             game.GetFrameLoop().RunOneFrame();
@@ -291,7 +291,7 @@ TEST_F(PyGameTest, AnErrorThatTheGameCannotBeToldOfIsNoEndlessOne) {
     EXPECT_EQ(tests::Execute("sys.modules['game'] = kept"), "");
 }
 
-TEST_F(PyGameTest, OnlyErrorsThatNoScriptHearsOfAreCountedInTheTitle) {
+TEST_F(PyGameTest, CountsOnlyUnreportedErrorsInTheTitle) {
     game.PostError("heard");
     game.DeliverErrors();
     EXPECT_FALSE(game.TakeNewCounts());
@@ -332,7 +332,7 @@ TEST_F(PyGameTest, CallsAScriptWhenItsGestureSucceeds) {
     gestures.DeactivateGesture(gestures.kSweep);
 }
 
-TEST_F(PyGameTest, TellsWhenTheLastPictureIsSaved) {
+TEST_F(PyGameTest, ReportsWhenTheLastScreenshotIsSaved) {
     SaveTask task;
     task.autoRelease = true;
     game.RegisterEvent(game.MakeCaptureEvent(task));
@@ -343,7 +343,7 @@ TEST_F(PyGameTest, TellsWhenTheLastPictureIsSaved) {
     EXPECT_EQ(task.releases, 1);
 }
 
-TEST_F(PyGameTest, LetsScriptsDecideWhetherToClose) {
+TEST_F(PyGameTest, ScriptsDecideWhetherToClose) {
     game.OnCloseQuery();
     EXPECT_EQ(s_run->exits, 1);
     EXPECT_EQ(tests::Execute("import game\ndef close_query(): game.asked()\ngame.close_query = close_query"), "");

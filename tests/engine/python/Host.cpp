@@ -45,12 +45,13 @@ public:
         Host &host = Host::Get();
         kivo::game::SetCurrent(&host.game);
         EXPECT_TRUE(python::GetModule()->Init(host.directory));
-        EXPECT_EQ(host.python.CallModuleFunction("game", "add", nullptr, nullptr, "(ii)", 1, 2), -1); // not yet
+        // The scripts have not started yet.
+        EXPECT_EQ(host.python.CallModuleFunction("game", "add", nullptr, nullptr, "(ii)", 1, 2), -1);
         CapturedLog log;
         ASSERT_TRUE(host.python.Start(game::RecordMode::None, KIVO_TEST_GAME "/script"));
     }
 
-    // The end of the scripts is itself a test: nothing may run after it.
+    // Also tests the end of the scripts: no script may run after it.
     void TearDown() override {
         Host &host = Host::Get();
         {
@@ -68,13 +69,13 @@ public:
             host.python.EndScripts();
             python::GetModule()->Prerelease();
             EXPECT_TRUE(log.Has("Clear module \"game\""));
-            EXPECT_EQ(Evaluate("Last"), "None"); // as what the console has made
+            EXPECT_EQ(Evaluate("Last"), "None"); // cleared, like everything that the console has defined
             EXPECT_FALSE(log.Has("Clear module \"math3d\""));
             EXPECT_EQ(Evaluate("type(__import__('math3d').vector).__name__"), "'type'");
             EXPECT_FALSE(PyObject_HasAttrString(PyImport_AddModule("math3d"), "left"));
             python::GetModule()->Release();
             char said[2];
-            EXPECT_EQ(read(farewells[0], said, sizeof said), 1); // once
+            EXPECT_EQ(read(farewells[0], said, sizeof said), 1); // sys.exitfunc was called once
             for (const int end : farewells) close(end);
         }
         EXPECT_FALSE(host.python.IsStarted());

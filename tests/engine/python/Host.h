@@ -9,7 +9,7 @@
 
 namespace kivo::tests {
 
-// A game that records what scripts and their host do with it.
+// A game that records the calls from scripts and from their host.
 class ScriptGame : public FakeGame {
 public:
     void PostError(const char *text) override { errors.push_back(text); }

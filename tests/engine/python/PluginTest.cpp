@@ -26,7 +26,7 @@ python::PluginEntry *InitNothing(game::PythonApiLookup) { return nullptr; }
 
 } // namespace
 
-TEST(Plugin, LoadsFromScriptsByItsFileName) {
+TEST(Plugin, LoadsByFileName) {
     CapturedLog log;
     Host &host = Host::Get();
     game::LibraryMgr libraries(host.directory);
@@ -45,20 +45,20 @@ TEST(Plugin, LoadsFromScriptsByItsFileName) {
     });
     EXPECT_TRUE(log.Has("Plugin (refusing.dll) has not been initialized!"));
     host.python.Update();
-    EXPECT_EQ(updates, 1); // loaded twice, called once a frame
+    EXPECT_EQ(updates, 1); // loaded twice, but called once in each frame
     EXPECT_EQ(ends, 0);
     host.python.FinishFrame();
     EXPECT_EQ(ends, 1);
 
-    // A library that is no plug-in is the engine's all the same.
+    // The engine can load a library that is not a plug-in.
     EXPECT_NE(libraries.Load("plain.dll", false), nullptr);
     EXPECT_NE(libraries.Load("refusing.dll", false), nullptr);
     host.directory.Register("ILibraryMgr_1.0", nullptr);
 }
 
-TEST(Plugin, EntryPointsKeepTheirPlaces) {
+TEST(Plugin, EntryPointsHaveFixedPositions) {
     const python_api_2_1 &api = *FindPythonApi("PythonApi2.1");
-    // Entry 177 of the first version, 212 of the second.
+    // The first version has 177 entries, and the second has 212.
     EXPECT_EQ(sizeof(python_api_2_0), 177 * sizeof(void *));
     EXPECT_EQ(sizeof(python_api_2_1), 212 * sizeof(void *));
     EXPECT_EQ(reinterpret_cast<void *const *>(&api)[83], Py_None);

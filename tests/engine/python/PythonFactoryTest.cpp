@@ -19,7 +19,7 @@ protected:
         call = PyDict_GetItemString(Globals(), "call");
         host.game.frame = 0;
     }
-    // Runs the game's events for `count` frames.
+    // Runs the game's events for `count` frames, and returns how often they have called `call`.
     std::string RunFrames(int count) {
         for (int i = 0; i < count; ++i) {
             ++host.game.frame;
@@ -42,7 +42,7 @@ protected:
 
 } // namespace
 
-TEST_F(PythonFactory, MakesValues) {
+TEST_F(PythonFactory, CreatesValues) {
     python::Ref list = python::Ref::Take(factory.MakeSequence(2, true));
     factory.SetItem(list.Get(), 0, factory.MakeLong(5));
     factory.SetItem(list.Get(), 1, factory.MakeString("a"));
@@ -54,7 +54,7 @@ TEST_F(PythonFactory, MakesValues) {
     EXPECT_EQ(Evaluate("made"), "([5L, 'a', True], 1.5)");
 }
 
-TEST_F(PythonFactory, DelaysPassWithTheGame) {
+TEST_F(PythonFactory, DelaysUseTheTimeOfTheGame) {
     host.game.delta = 30;
     python::Ref arguments = python::Ref::Take(Py_BuildValue("(i)", 5));
     host.game.RegisterEvent(factory.NewDelayEvent(60, false, call, arguments.Get()));
@@ -63,14 +63,14 @@ TEST_F(PythonFactory, DelaysPassWithTheGame) {
     EXPECT_TRUE(host.game.events.empty());
     host.game.RegisterEvent(factory.NewDelayEvent(0, true, call, nullptr));
     EXPECT_EQ(RunFrames(1), "1");
-    // What is no tuple of arguments fails when it fires, and that is all.
+    // If the arguments are not a tuple, the event logs an error when it fires.
     host.game.RegisterEvent(factory.NewDelayEvent(0, false, call, Py_None));
     EXPECT_EQ(RunFrames(1), "0");
     EXPECT_THAT(host.python.DescribeLastError(), testing::HasSubstr("TypeError: argument list must be a tuple"));
     host.python.Update();
 }
 
-TEST_F(PythonFactory, ADelayOfAnyLengthEndsInTheFrameInWhichItsTimeIsUp) {
+TEST_F(PythonFactory, DelaysEndInTheRightFrame) {
     constexpr double day = 86'400'000;
     for (const auto &[rate, delay, frames] : {std::tuple(60, 100., 6),
                                               {60, 500., 30},
@@ -87,7 +87,7 @@ TEST_F(PythonFactory, ADelayOfAnyLengthEndsInTheFrameInWhichItsTimeIsUp) {
     }
 }
 
-TEST_F(PythonFactory, TimersFireOnceAnIntervalOnAverage) {
+TEST_F(PythonFactory, TimersKeepTheirIntervalOnAverage) {
     host.game.delta = 1000.f / 30;
     common::IEvent *timer = factory.NewTimerEvent(50, call);
     host.game.RegisterEvent(timer);
@@ -102,7 +102,7 @@ TEST_F(PythonFactory, TimersFireOnceAnIntervalOnAverage) {
     EXPECT_EQ(RunFrames(10), "0");
 }
 
-TEST_F(PythonFactory, CallbacksKnowTheirCallable) {
+TEST_F(PythonFactory, CallbacksCompareTheirCallable) {
     EXPECT_EQ(Execute("class Caller(object):\n    def call(self): pass\none, other = Caller(), Caller()\n"
                       "bound, again, another = one.call, one.call, other.call"),
               "");
@@ -114,7 +114,7 @@ TEST_F(PythonFactory, CallbacksKnowTheirCallable) {
     EXPECT_TRUE(python::PyCallback(call, nullptr).IsSame(call));
 }
 
-TEST_F(PythonFactory, CallablesReportTheirErrors) {
+TEST_F(PythonFactory, CallablesReportErrors) {
     script::ICallableScriptObject *callable = factory.NewCallable(call);
     callable->Call(nullptr);
     callable->Call(Py_None);
@@ -124,7 +124,7 @@ TEST_F(PythonFactory, CallablesReportTheirErrors) {
     host.python.Update();
 }
 
-TEST_F(PythonFactory, SoundsLastUntilTheirEnd) {
+TEST_F(PythonFactory, KeepsASoundUntilItsEnd) {
     struct Sound final : audio::ISound {
         explicit Sound(bool &isThere) : isThere(isThere) {}
         void Release() override {

@@ -60,7 +60,7 @@ TEST_F(PythonTest, CallsFunctions) {
 
 // The host must be notified of each call into the scripts, from any place and at any depth. It needs that to detect
 // scripts that never return.
-TEST_F(PythonTest, TellsOfEachCallIntoTheScripts) {
+TEST_F(PythonTest, NotifiesTheHostOfEachCall) {
     EXPECT_EQ(Execute("import game\ngame.watched = lambda *arguments: game.state()"), "");
     static PyMethodDef state = {"state",
                                 [](PyObject *, PyObject *) {
@@ -85,14 +85,14 @@ TEST_F(PythonTest, TellsOfEachCallIntoTheScripts) {
         EXPECT_EQ(host.game.begins, ++count);
         EXPECT_EQ(host.game.ends, count);
     }
-    PyThreadState other{}; // what threads call holds up no frame
+    PyThreadState other{}; // calls on other threads are not counted, because they do not delay a frame
     PyThreadState *const main = std::exchange(python::g_hostHooks.mainThread, &other);
     python::PyCallback(python::Ref::Take(python.FindObject("game", "text")).Get(), nullptr).Invoke();
     python::g_hostHooks.mainThread = main;
     EXPECT_EQ(host.game.begins, count);
 }
 
-TEST_F(PythonTest, WhatAGameDoesNotHave) {
+TEST_F(PythonTest, ReportsMissingFunctionsOnlyIfTheyAreRequired) {
     struct Case {
         const char *module, *function;
         int tolerant, strict;
@@ -114,7 +114,7 @@ TEST_F(PythonTest, WhatAGameDoesNotHave) {
     python.Update();
 }
 
-TEST_F(PythonTest, TellsOnceOfAFunctionThatIsNearlyWhatTheClientCalls) {
+TEST_F(PythonTest, WarnsOnceAboutMisspelledCallbacks) {
     const auto call = [&](const char *module, const char *function = "on_wheel") {
         python.CallModuleFunction(module, function, nullptr, nullptr, "()");
     };
@@ -135,7 +135,7 @@ TEST_F(PythonTest, TellsOnceOfAFunctionThatIsNearlyWhatTheClientCalls) {
                                        HasSubstr(", line 3: the client calls view.on_wheel, not on_whel")));
 }
 
-TEST_F(PythonTest, SaysWhyAModuleDoesNotComeOrIsNotTheOneThatIsMeant) {
+TEST_F(PythonTest, ExplainsImportErrors) {
     const std::string folder = KIVO_TEST_GAME "/script/";
     std::filesystem::create_directories(folder + "levels");
     std::ofstream(folder + "levels/forest.py");
@@ -158,7 +158,8 @@ TEST_F(PythonTest, SaysWhyAModuleDoesNotComeOrIsNotTheOneThatIsMeant) {
     std::string places;
     for (const auto &[code, said] : cases) {
         SCOPED_TRACE(code);
-        places += '\n'; // one place has no more than ten different errors to tell
+        // Moves the code to its own line, because only ten different errors of one line are logged in full.
+        places += '\n';
         ASSERT_EQ(Execute(places + "import game\ndef go():\n    " + code + "\ngame.go = go\n"), "");
         log.Clear();
         python.CallModuleFunction("game", "go", nullptr, nullptr, "()");
@@ -168,7 +169,7 @@ TEST_F(PythonTest, SaysWhyAModuleDoesNotComeOrIsNotTheOneThatIsMeant) {
     python.Update();
 }
 
-TEST_F(PythonTest, ErrorsReachTheLogOnceAndTheGameEachTime) {
+TEST_F(PythonTest, LogsAnErrorOnceAndReportsItEachTime) {
     EXPECT_EQ(Execute("import game\n"
                       "def fail():\n"
                       "    raise ValueError('in frames')\n"
@@ -187,7 +188,7 @@ TEST_F(PythonTest, ErrorsReachTheLogOnceAndTheGameEachTime) {
     EXPECT_THAT(Printed(), Contains("<string>, line 3: ValueError: in frames: again, 2 times"));
 }
 
-TEST_F(PythonTest, ARecursionThatFailsAtEachDepthIsOneMistake) {
+TEST_F(PythonTest, LogsARecursiveErrorOnce) {
     ASSERT_EQ(Execute("import game\n"
                       "def fall(depth):\n"
                       "    return fall(depth - 1) if depth else 1 / 0\n"
@@ -205,7 +206,7 @@ TEST_F(PythonTest, ARecursionThatFailsAtEachDepthIsOneMistake) {
 
 // The traceback must keep neither the finished calls and their variables alive, nor those of a call that is still
 // running.
-TEST_F(PythonTest, AnErrorThatHasBeenToldKeepsNothingAlive) {
+TEST_F(PythonTest, LoggedErrorsKeepNoObjectsAlive) {
     ASSERT_EQ(Execute("import game, sys, _weakref\n"
                       "class Level(object):\n"
                       "    def fail(self):\n"
@@ -235,7 +236,7 @@ TEST_F(PythonTest, AnErrorThatHasBeenToldKeepsNothingAlive) {
     python.Update();
 }
 
-TEST_F(PythonTest, BrokenObjectsAreFound) {
+TEST_F(PythonTest, FindsBrokenObjects) {
     const python::Ref old = python::Ref::Take(PyList_New(0));
     PyGC_Collect();
     const python::Ref young = python::Ref::Take(PyList_New(0));
@@ -255,7 +256,7 @@ TEST_F(PythonTest, BrokenObjectsAreFound) {
 
 // Garbage may contain objects of the game, which only the main thread may delete. A thread's own garbage may contain
 // something that another thread waits for.
-TEST_F(PythonTest, WhatTheCollectorEndsWaitsForTheMainThread) {
+TEST_F(PythonTest, GarbageOfThreadsWaitsForTheMainThread) {
     ASSERT_EQ(Execute(R"(
 import functools, gc, thread, time, weakref
 main, ended, references, is_done = thread.get_ident(), [], [], thread.allocate_lock()
@@ -318,11 +319,11 @@ def collect(make):
         EXPECT_EQ(Execute("del ended[:], references[:]"), "");
     }
     EXPECT_EQ(Evaluate("gc.garbage"), "[]");
-    // Who lets go of a weak reference hears no more of it.
+    // If a script deletes the weak reference first, its callback is not called.
     EXPECT_EQ(Execute("run(lambda: collect(lambda: watched(end)))\ndel references[:]"), "");
     python.Update();
     EXPECT_EQ(Evaluate("ended"), "[]");
-    // Others go on while the main thread's own collector runs a script.
+    // Other threads continue while the collector of the main thread runs a destructor.
     EXPECT_EQ(Execute(R"(
 begin, is_free = thread.allocate_lock(), thread.allocate_lock()
 begin.acquire(), is_free.acquire()
@@ -343,7 +344,7 @@ collect(Waiting)
               "");
     EXPECT_EQ(Evaluate("ended"), "['main']");
     python.Update();
-    // What they drop while a frame ends something has the next one.
+    // If a thread leaves garbage while the main thread deletes other garbage, it waits for the next frame.
     EXPECT_EQ(Execute(R"(
 class Next(object):
     def __del__(self):
@@ -359,7 +360,7 @@ run(lambda: collect(Next))
     }
 }
 
-TEST_F(PythonTest, ALongLoadDoesNotFillTheMemoryWithWhatWaits) {
+TEST_F(PythonTest, LimitsTheGarbageThatWaits) {
     ASSERT_EQ(Execute(R"(
 import gc, thread
 main, ended, is_done = thread.get_ident(), [], thread.allocate_lock()
@@ -385,7 +386,7 @@ is_done.acquire()
     EXPECT_EQ(Evaluate("ended"), "[('young', False)]");
     python.Update();
     EXPECT_EQ(Evaluate("len(ended), ended.count(('level', True)), ('old', True) in ended"), "(20002, 20000, True)");
-    // Nor does a frame in which threads drop more than it ends.
+    // Threads may also leave more garbage during a frame than the frame deletes.
     ASSERT_EQ(Execute(R"(
 drops = [("young", 1, 0), ("level", 20000, 2), ("slow", 2, 2)]
 def start():
@@ -405,32 +406,33 @@ start()
     EXPECT_EQ(Evaluate("len(ended)"), "20003");
 }
 
-TEST_F(PythonTest, BadArgumentsAndResults) {
+TEST_F(PythonTest, RefusesBadArgumentsAndResults) {
     int number = 7;
     const char *text = "untouched";
     EXPECT_EQ(python.CallModuleFunction("game", "add", "i", &number, "(i&)", 1), -3);
     EXPECT_FALSE(PyErr_Occurred());
-    EXPECT_EQ(python.CallModuleFunction("game", "text", "s", &text, "()"), -1); // the text dies with the result
+    // The string would be deleted with the result.
+    EXPECT_EQ(python.CallModuleFunction("game", "text", "s", &text, "()"), -1);
     EXPECT_STREQ(text, "untouched");
     EXPECT_EQ(python.CallModuleFunction("game", "text", "i", &number, "()"), -1);
     EXPECT_EQ(number, 7);
     python.Update();
 }
 
-TEST_F(PythonTest, AnExceptionInFlightIsLeftAlone) {
+TEST_F(PythonTest, KeepsAPendingException) {
     PyErr_SetString(PyExc_KeyError, "of the caller");
     python.CallModuleFunction("game", "fail", nullptr, nullptr, "()");
     EXPECT_EQ(TakeError(), "KeyError: 'of the caller'");
     python.Update();
 }
 
-TEST_F(PythonTest, ExitAsksTheGame) {
+TEST_F(PythonTest, SysExitEndsTheGame) {
     EXPECT_EQ(Execute("import sys, game\ngame.leave = sys.exit"), "");
     python.CallModuleFunction("game", "leave", nullptr, nullptr, "()");
     EXPECT_EQ(host.game.exits, 1);
 }
 
-TEST_F(PythonTest, Attributes) {
+TEST_F(PythonTest, GetsAndSetsAttributes) {
     int number = 0;
     EXPECT_EQ(python.GetModuleAttr("game", "number", "i", &number), 0);
     EXPECT_EQ(number, 5);
@@ -467,20 +469,20 @@ TEST_F(PythonTest, FindsObjectsAndCallsMethods) {
     EXPECT_TRUE(log.Has("Can't get object \"game.no_such.items\""));
 }
 
-TEST_F(PythonTest, SearchPathAndStandardLibrary) {
+TEST_F(PythonTest, HasSearchPathAndStandardLibrary) {
     EXPECT_EQ(Execute("import init, os, time, math, _socket, _ssl, pyexpat, cPickle, binascii, json, xml.dom.minidom"),
               "");
     EXPECT_EQ(Evaluate("[os.path.relpath(folder, \"" KIVO_TEST_GAME "\") for folder in init.path]"),
               "['script', 'script/lib', 'script/engine', 'script/engine/common']");
-    EXPECT_EQ(Evaluate("init.sys.executable"), "''"); // whatever `python` the machine has, it is not this one
-    // Clock and time run side by side also while nothing is computed.
+    EXPECT_EQ(Evaluate("init.sys.executable"), "''"); // the machine's `python` is not this interpreter
+    // time.clock() also counts while the script sleeps.
     EXPECT_EQ(Execute("outside, begin = time.time(), time.clock()\ntime.sleep(0.05)\n"
                       "passed = time.clock() - begin\noutside = time.time() - outside"),
               "");
     EXPECT_EQ(Evaluate("0.04 < passed < outside + 0.01"), "True");
 }
 
-TEST_F(PythonTest, AScriptThatAnEnginesModuleHidesIsToldOnce) {
+TEST_F(PythonTest, WarnsOnceAboutScriptsHiddenByAnEngineModule) {
     const char *const file = KIVO_TEST_GAME "/script/harbour.py";
     std::ofstream(file) << "ships = 3\n";
     for (const char *name : {"harbour", "quay", "harbour"}) ASSERT_TRUE(python::CreateModule({.name = name}));
@@ -490,7 +492,7 @@ TEST_F(PythonTest, AScriptThatAnEnginesModuleHidesIsToldOnce) {
     EXPECT_THAT(warnings, ElementsAre(HasSubstr("script/harbour.py needs another name")));
 }
 
-TEST_F(PythonTest, DebugInput) {
+TEST_F(PythonTest, RunsDebugInput) {
     EXPECT_EQ(Execute("import game\ndel game.calls[:]\ngame.on_debug_input = game.record"), "");
     python.AddDebugInput("say hello");
     python.AddDebugInput("");
@@ -504,7 +506,7 @@ TEST_F(PythonTest, DebugInput) {
     EXPECT_TRUE(log.Has("ValueError: typed"));
 }
 
-TEST_F(PythonTest, GameEventsCarryTheirArguments) {
+TEST_F(PythonTest, GameEventsPassTheirArguments) {
     EXPECT_EQ(Execute("import game\ndel game.calls[:]"), "");
     python.AddGameEvent("record", "(si)", "text", 5);
     python.AddGameEvent("no_such", "()");

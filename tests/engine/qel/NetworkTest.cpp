@@ -53,17 +53,17 @@ void Accept() {
     HangUp();
     for (int tries = 0; tries < 2000 && !IsReadable(listener, 5ms); ++tries) Pump();
     peer = sys::Accept(listener);
-    sys::SetSockOpt(peer, sys::SocketOption::NoDelay, 1); // what is said is there at the next frame
+    sys::SetSockOpt(peer, sys::SocketOption::NoDelay, 1); // sends immediately, so that the next frame gets the bytes
     Pump();
 }
 // On loopback, the bytes have arrived when this returns.
-void Say(std::string bytes) { sys::Send(peer, bytes.data(), bytes.size()); }
+void SendText(std::string bytes) { sys::Send(peer, bytes.data(), bytes.size()); }
 std::string Take() {
     char chunk[65536];
     const int count = IsReadable(peer, 20ms) ? sys::Recv(peer, chunk, sizeof chunk) : 0;
     return {chunk, size_t(std::max(count, 0))};
 }
-std::string Hear() {
+std::string ReadReceived() {
     std::string bytes;
     for (std::string more; Pump(), !(more = Take()).empty();) bytes += more;
     return bytes;
@@ -79,16 +79,16 @@ bool HasLeft() {
 size_t Chat() {
     size_t size = 0;
     char chunk[65536];
-    for (int count; (count = sys::Recv(peer, chunk, sizeof chunk)) > 0; size += size_t(count)) Say("x");
+    for (int count; (count = sys::Recv(peer, chunk, sizeof chunk)) > 0; size += size_t(count)) SendText("x");
     return size;
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    python::Function<Pump>("pump", ""),     python::Function<Listen>("listen", ""),
-    python::Function<Accept>("accept", ""), python::Function<Say>("say", ""),
-    python::Function<Hear>("hear", ""),     python::Function<HangUp>("hang_up", ""),
-    python::Function<Take>("take", ""),     python::Function<EndFrame>("end_frame", ""),
-    python::Function<Chat>("chat", ""),     python::Function<HasLeft>("has_left", ""),
+    python::Function<Pump>("pump", ""),         python::Function<Listen>("listen", ""),
+    python::Function<Accept>("accept", ""),     python::Function<SendText>("say", ""),
+    python::Function<ReadReceived>("hear", ""), python::Function<HangUp>("hang_up", ""),
+    python::Function<Take>("take", ""),         python::Function<EndFrame>("end_frame", ""),
+    python::Function<Chat>("chat", ""),         python::Function<HasLeft>("has_left", ""),
 };
 
 } // namespace server
@@ -159,7 +159,7 @@ class Network : public testing::Test {
 protected:
     void SetUp() override { ASSERT_EQ(Execute(kPrelude), ""); }
     void TearDown() override {
-        // Or the layer would wait for that.
+        // Otherwise Shutdown would wait for the server to close the connection.
         server::HangUp();
         sys::CloseSocket(std::exchange(server::listener, sys::kNoSocket));
         qel::NetworkLayer::Instance().Shutdown();
@@ -167,7 +167,7 @@ protected:
     CapturedLog log_;
 };
 
-TEST_F(Network, EveryFieldHasItsBytesInBothDirections) {
+TEST_F(Network, EncodesAndDecodesEveryFieldType) {
     ASSERT_EQ(Execute(R"(
 regist_one_table('item', (('id', 'uint8'), ('tags', 'string', 1)))
 regist_one_table(u'size', ((u'gr\xf6\xdfe', u'uint8'),))
@@ -202,7 +202,7 @@ def both(type, value):
     });
 }
 
-TEST_F(Network, WhatCannotBeSentIsFalseAndReported) {
+TEST_F(Network, ReportsMessagesThatCannotBeSent) {
     ASSERT_EQ(
         Execute("import sys\nsys.excepthook = lambda kind, value, trace: heard.append(str(value))\n"
                 "regist_one_table('item', (('id', 'uint8'),))\n"
@@ -243,7 +243,7 @@ TEST_F(Network, ASessionOutlastsItsConnection) {
         {"enable_save_proto('net', 1), [out1(n) for n in 5, 6, 7], connect('net', '127.0.0.1', port), confirm(0), "
          "packets()",
          R"((None, [True, True, True], False, True, [(1, '\x01\x05'), (2, '\x01\x06'), (3, '\x01\x07'), (0, '\x15\x00\x00')]))"},
-        // It dies in the middle of a packet.
+        // The connection is lost in the middle of a packet.
         {R"(say(packet(1, '\1a') + packet(0, '\x14\0\0\0\2') + packet(2, '\1b')[:3]), hang_up(), frames(), heard, losses, is_crypto('net'))",
          "(None, None, None, [97], [0], False)"},
         {"out1(8), confirm(0), log_in(reconnect), send_all_save_protocols('net'), packets()",
@@ -256,7 +256,7 @@ TEST_F(Network, ASessionOutlastsItsConnection) {
     EXPECT_TRUE(log_.Has("packet miss, name=net, serialize_id=10, last_server_serialize_id=2"));
 }
 
-TEST_F(Network, ASessionThatBeganPausedCanBeTakenUp) {
+TEST_F(Network, ResumesASessionThatStartedPaused) {
     ExpectResults({
         {"disconnect('net', 1), connect('net', '127.0.0.1', port), pause_net('net', 1), accept(), pause_net('net', 0)",
          "(None, True, None, None, None)"},
@@ -264,7 +264,7 @@ TEST_F(Network, ASessionThatBeganPausedCanBeTakenUp) {
     });
 }
 
-TEST_F(Network, ABadMessageIsLostAndTheNextDelivered) {
+TEST_F(Network, SkipsABadMessageAndDeliversTheNext) {
     ASSERT_EQ(Execute("regist_one_table('empty', ())\nfor id, type in enumerate(('string', 'uint8 []', 'empty []'), "
                       "2): declare(id, type)"),
               "");
@@ -277,7 +277,7 @@ TEST_F(Network, ABadMessageIsLostAndTheNextDelivered) {
     log_.Clear();
     EXPECT_EQ(Evaluate(R"(say(packet(0, '\1ab')), frames())"), "(None, None)");
     EXPECT_TRUE(log_.Has("protocol unpack fail, proto_id=1"));
-    // A buffer that is full to its last byte goes on; a packet that could never fit ends the connection.
+    // A buffer that is full to its last byte works, but a packet that cannot fit ends the connection.
     EXPECT_EQ(Evaluate(R"(say(''.join(packet(0, '\3\xe5\7' + 997 * 'x') for i in range(5))), frames(9), len(heard))"),
               "(None, None, 5)");
     EXPECT_EQ(Evaluate(R"(say('\0\xe9\7'), frames(), losses, log_in(), say('\x80\x80\x80'), frames(), losses)"),
@@ -285,31 +285,32 @@ TEST_F(Network, ABadMessageIsLostAndTheNextDelivered) {
 }
 
 // `log_in` leaves `enable_send_proto` on, like a game that never turns it off.
-TEST_F(Network, KeptMessagesNeverOvertakeOthers) {
+TEST_F(Network, SavedMessagesKeepTheirOrder) {
     ASSERT_EQ(Execute(R"(
 regist_one_call('parser', 2, 'greet', 1, 0, (('id', 'uint8'),), 0)
 def numbers(): return [(id, ord(body[1])) for id, body in packets()])"),
               "");
     ExpectResults({
-        // Before the session's first log-in nothing else tells when the server listens.
+        // Before the first login of a session, saved messages wait until the script enables sending.
         {"enable_save_proto('net', 1), enable_send_proto('net', 0), out1(1), greet(2), numbers()",
          "(None, None, True, True, [(0, 2)])"},
         {"enable_send_proto('net', 1), out1(3), greet(4), numbers()", "(None, True, True, [(0, 4), (1, 1), (2, 3)])"},
         {"greet(5), out1(6), numbers()", "(True, True, [(3, 5), (4, 6)])"},
-        // A timer of the lost connection's calls too early on the next one, where the server does not decipher yet.
+        // A script may call send_all_save_protocols too early, before the new connection is encrypted. Nothing is
+        // sent then.
         {"hang_up(), frames(), reconnect('net', '127.0.0.1', port), accept(), send_all_save_protocols('net'), hear()",
          "(None, None, True, None, None, '')"},
         {"hang_up(), frames(), out1(7), log_in(reconnect), out1(8), greet(9), numbers()",
          "(None, None, True, None, True, True, [(0, 9)])"},
         {"send_all_save_protocols('net'), out1(10), numbers()",
          "(None, True, [(1, 1), (2, 3), (3, 5), (4, 6), (5, 7), (6, 8), (7, 10)])"},
-        // What the server has confirmed does not wait for the rest of the log-in.
+        // If the server has confirmed all saved messages, new messages are sent without send_all_save_protocols.
         {"hang_up(), frames(), log_in(reconnect), say(packet(0, '\\x14\\0\\0\\0\\7')), frames(), out1(11), numbers()",
          "(None, None, None, None, None, True, [(8, 11)])"},
     });
 }
 
-TEST_F(Network, WhatCannotBeKeptIsRefused) {
+TEST_F(Network, RefusesMessagesThatCannotBeSaved) {
     ExpectResults({
         {"enable_save_proto('net', 1), hang_up(), frames(), losses, [out1(1) for i in range(1002)].index(False)",
          "(None, None, None, [0], 1000)"},
@@ -321,11 +322,11 @@ TEST_F(Network, WhatCannotBeKeptIsRefused) {
     });
 }
 
-TEST_F(Network, AFrameTakesWhatHasArrivedWithinItsBatch) {
+TEST_F(Network, ReadsOneBatchOfMessagesPerFrame) {
     ASSERT_EQ(Execute(R"(
 def flood(): say(''.join([packet(0, '\1' + chr(i)) for i in range(200) * 75])))"),
               "");
-    // More than the limit for one message, and more than there is room for at once.
+    // In total, the messages are larger than the limit for one message and than the receive buffer.
     ExpectResults({
         {"set_batch_size('net', 0, -1), flood(), frames(), flood(), frames(), heard",
          "(None, None, None, None, None, [])"},
@@ -334,7 +335,7 @@ def flood(): say(''.join([packet(0, '\1' + chr(i)) for i in range(200) * 75])))"
     });
 }
 
-TEST_F(Network, ABadMessageHoldsUpNoOther) {
+TEST_F(Network, BadMessagesDoNotDelayOthers) {
     ASSERT_EQ(Execute(R"(
 regist_one_make('parser', 2, 'raises', (), lambda: 1 / 0, 0)
 say(''.join([packet(0, body) for body in ['\2', '\x63', '\1'] * 20 + ['\1z']]))
@@ -343,8 +344,8 @@ pump())"),
     EXPECT_EQ(Evaluate("heard"), "[122]");
 }
 
-TEST_F(Network, AMessageLeavesWithItsFrame) {
-    // A server that answers acknowledges late, with its next answer.
+TEST_F(Network, SendsMessagesAtTheEndOfTheFrame) {
+    // A server that answers sends its acknowledgment late, together with its next answer.
     EXPECT_EQ(Execute(R"(
 for i in range(40):
     for j in range(2):
@@ -356,8 +357,8 @@ for i in range(40):
               "");
 }
 
-TEST_F(Network, AllThatAServerHasSaidIsHeardWhileTheClientStillSends) {
-    // Three times as much as there is room for at once.
+TEST_F(Network, ReceivesAllMessagesWhileItStillSends) {
+    // Three times the size of the receive buffer.
     ExpectResults({
         {"set_batch_size('net', 0, -1), say(''.join([packet(0, '\\1a') for i in range(45000)] + [packet(0, '\\1z')]))",
          "(None, None)"},
@@ -367,7 +368,7 @@ TEST_F(Network, AllThatAServerHasSaidIsHeardWhileTheClientStillSends) {
     });
 }
 
-TEST_F(Network, CallbacksMayDoAnything) {
+TEST_F(Network, CallbacksMayCallAnyFunction) {
     ASSERT_EQ(Execute(R"(
 def once(action):
     def handler(value):
@@ -394,7 +395,7 @@ declare(2, 'uint8 []'))"),
     });
 }
 
-TEST_F(Network, AnEarlierAttemptHasNoSay) {
+TEST_F(Network, IgnoresEarlierConnectionAttempts) {
     ASSERT_EQ(Execute("def wait(done):\n    while not done(): pump()\n    return True\n"
                       "disconnect('net', 1)\nconnect('net', '127.0.0.1', 'no such service')\ndisconnect('net', "
                       "1)\nlog_in()\nframes()"),
@@ -408,7 +409,7 @@ TEST_F(Network, AnEarlierAttemptHasNoSay) {
     EXPECT_TRUE(log_.Has("[NET_ERROR]:AS, connect fail, name=net, error="));
 }
 
-TEST_F(Network, ASilentNameServerHoldsUpOnlyThoseWhoAskIt) {
+TEST_F(Network, ASlowNameServerDoesNotBlockOtherConnections) {
     ASSERT_EQ(Execute("for name in 'chat', 'voice': new_net(name, 100000, 1000); connect(name, 'silent', port)\n"
                       "for host in '127.0.0.1', 'localhost':\n"
                       "    disconnect('net', 1)\n    connect('net', host, port)\n    accept()\n    frames()\n"
@@ -418,7 +419,7 @@ TEST_F(Network, ASilentNameServerHoldsUpOnlyThoseWhoAskIt) {
     EXPECT_EQ(Execute("accept()\nfor name in 'chat', 'voice':\n    while not is_connected(name): pump()"), "");
 }
 
-TEST_F(Network, APortThatIsNoneIsRefused) {
+TEST_F(Network, RefusesInvalidPorts) {
     EXPECT_EQ(Execute("set_disconnect_func('net', lambda *told: losses.append(told[4]))\n"
                       "for number in int(port) + 65536, 2 ** 64 + int(port):\n    disconnect('net', 1)\n"
                       "    losses = []\n    connect('net', '127.0.0.1', str(number))\n    while not losses: pump()\n"
@@ -426,7 +427,7 @@ TEST_F(Network, APortThatIsNoneIsRefused) {
               "");
 }
 
-TEST_F(Network, EachLossIsToldWithItsOwnReason) {
+TEST_F(Network, ReportsTheReasonOfEachLoss) {
     EXPECT_EQ(Execute("set_disconnect_func('net', lambda *told: losses.append(told[4]))\n"
                       "hang_up()\nframes()\nlisten()\nreconnect('net', '127.0.0.1', port)\n"
                       "while len(losses) < 2: pump()"),
@@ -435,17 +436,17 @@ TEST_F(Network, EachLossIsToldWithItsOwnReason) {
                                   "'Reason=connect failed, msg=Connection refused']");
 }
 
-TEST_F(Network, AServerThatDoesNotReadHoldsUpNoFrameAndNoEnd) {
+TEST_F(Network, AServerThatDoesNotReadBlocksNothing) {
     EXPECT_EQ(Execute("declare(2, 'bytes')\nfor i in range(300): out2('x' * 100000); pump()\ndisconnect('net', 1)"),
               "");
     EXPECT_EQ(Evaluate("losses, is_connected('net')"), "([1], False)");
 }
 
-TEST_F(Network, WhatIsSaidLastArrivesWhateverTheServerSays) {
-    // More than the system takes at once.
+TEST_F(Network, DeliversTheLastMessagesBeforeItEnds) {
+    // More than the system's send buffer can hold.
     ASSERT_EQ(Execute("declare(2, 'bytes')\ndef save():\n    for i in range(10): assert out2('x' * 100000)"), "");
     EXPECT_EQ(Evaluate("save(), disconnect('net', 1), chat()"), "(None, None, 1000080)");
-    // Also when the client ends the connection, for a packet that cannot be.
+    // This also applies if the client ends the connection because of an invalid packet.
     EXPECT_EQ(Evaluate("log_in(), save(), say('\\x80\\x80\\x80'), frames(), losses, chat()"),
               "(None, None, None, None, [1, -1], 1000080)");
     EXPECT_EQ(Evaluate("disconnect('net', 1), log_in(), save()"), "(None, None, None)");
@@ -459,13 +460,13 @@ TEST_F(Network, WhatIsSaidLastArrivesWhateverTheServerSays) {
     listener.join();
 }
 
-TEST_F(Network, TheServerHearsTheEndBeforeANewBeginning) {
+TEST_F(Network, DisconnectsBeforeItConnectsAgain) {
     EXPECT_EQ(Execute("for i in range(100):\n    assert out1(i)\n    disconnect('net', 1)\n    assert has_left(), i\n"
                       "    log_in()"),
               "");
 }
 
-TEST_F(Network, TheGamesOwnServerHearsTheEnd) {
+TEST_F(Network, ShutdownDisconnectsFromAServerInTheSameProcess) {
     ASSERT_EQ(Execute("import socket, thread\nheard, greeted = [], []\n"
                       "listener = socket.socket()\nlistener.bind(('127.0.0.1', 0))\nlistener.listen(1)\n"
                       "def serve():\n"
@@ -480,13 +481,13 @@ TEST_F(Network, TheGamesOwnServerHearsTheEnd) {
     EXPECT_EQ(Evaluate("heard"), "['']") << "it has had its turn while the game's end waited for it";
 }
 
-TEST_F(Network, AFrameWithoutTrafficAllocatesNothing) {
+TEST_F(Network, AFrameWithoutMessagesAllocatesNothing) {
     const size_t calls = heapCalls;
     for (int i = 0; i < 10; ++i) server::Pump();
     EXPECT_EQ(heapCalls, calls);
 }
 
-TEST_F(Network, SettingsShapeTheKeyAndABadOneIsAbsent) {
+TEST_F(Network, SettingsChangeTheKeyAndInvalidOnesAreIgnored) {
     auto key = [](const char *settings) {
         utils::XmlDoc config;
         config.LoadFromMemory((std::string("<kivo><network ") + settings + "/></kivo>").c_str());

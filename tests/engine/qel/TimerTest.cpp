@@ -8,7 +8,7 @@ using namespace kivo::tests;
 
 static const bool usesScripts = UseInterpreter(qel::RegisterTimerModule);
 
-TEST(Timers, FireInOrderAndLeaveOutWhatWasMissed) {
+TEST(Timers, FireInOrderAndSkipMissedIntervals) {
     static double now = 0;
     qel::TimerQueue queue([] { return now; });
     std::string fired;
@@ -29,7 +29,7 @@ TEST(Timers, FireInOrderAndLeaveOutWhatWasMissed) {
     EXPECT_EQ(queue.TimerCount(), 2u);
 }
 
-TEST(Timers, ScriptsMayDoAnythingInACallback) {
+TEST(Timers, CallbacksMayCallAnyFunction) {
     const CapturedLog log;
     ASSERT_EQ(Execute("import sys\nfrom _timer import *\nfired = []\nsys.last_value = None\n"
                       "def until_empty():\n    while TimerStat(): TimerUpdate()\n    return fired"),

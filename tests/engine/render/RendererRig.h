@@ -38,7 +38,7 @@ public:
                               "/></kivo>");
         renderer.SetConfig(config);
         if (!renderer.Initialize(window_.GetHandle(), mode))
-            throw std::runtime_error("The renderer does not start: " + GetComplaints());
+            throw std::runtime_error("The renderer does not start: " + GetWarnings());
         ShaderTask::Instance().SetEnabled(false); // all frames must be complete
     }
     void Stop() {

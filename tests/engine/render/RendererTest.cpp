@@ -11,15 +11,15 @@ namespace {
 
 using tests::Rgb;
 
-TEST(Renderer, BeginsNoFrameOnceStopped) {
+TEST(Renderer, StartsNoFrameAfterItIsStopped) {
     RendererRig rig(160, 120);
     rig.Show();
     rig.Stop();
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
     EXPECT_FALSE(rig.renderer.BeginFrame());
 }
 
-TEST(Renderer, BrokenPicturesAreReported) {
+TEST(Renderer, ReportsBrokenImages) {
     tests::CapturedLog log;
     Renderer::Instance();
     EXPECT_FALSE(image::ImageLoader::Instance().Load("\x89PNG\r\n\x1A\n", 8));
@@ -28,7 +28,7 @@ TEST(Renderer, BrokenPicturesAreReported) {
     EXPECT_TRUE(log.Has("100%d"));
 }
 
-TEST(Renderer, EffectsFindTheirFilesBesideThem) {
+TEST(Renderer, EffectsFindFilesInTheirFolder) {
     TextureFiles files(tests::kAssetsFolder);
     tests::RecordingDevice device;
     const struct {

@@ -38,7 +38,7 @@ public:
     }
     ~Yard() {
         contexts.clear();
-        EXPECT_EQ(GetComplaints(), expectedComplaints);
+        EXPECT_EQ(GetWarnings(), expectedWarnings);
     }
 
     // Draws the shape with the engine's lit surface, under the scene's lights. All vertices are bound to bone 0.
@@ -110,7 +110,7 @@ public:
 
     SceneEnvironment environment;
     std::vector<std::unique_ptr<ILightBase>> lights;
-    std::string expectedComplaints;
+    std::string expectedWarnings;
 
 private:
     common::Held<IVertexBuffer> MakeMesh(const Shape &shape) {

@@ -16,12 +16,12 @@ protected:
     }
 };
 
-TEST_F(Manager, AResourceNeedsOneShadow) {
+TEST_F(Manager, RefusesResourcesWithoutAShadow) {
     EXPECT_EQ(MakeBuffer(4, {.shadows = 0}), nullptr);
     EXPECT_TRUE(log.Has("Resource needs at least one shadow!"));
 }
 
-TEST_F(Manager, GoesOnWithTheShadowsThatCouldBeMade) {
+TEST_F(Manager, WorksWithFewerShadowsIfCreationFails) {
     device.failingCreation = 2;
     auto buffer = MakeBuffer(1, {.usage = ResourceUsage::Dynamic, .shadows = 3, .historyLimit = 6});
     ASSERT_TRUE(buffer);
@@ -35,7 +35,7 @@ TEST_F(Manager, GoesOnWithTheShadowsThatCouldBeMade) {
     EXPECT_TRUE(log.Has("Failed to init resource type 1, usage 0"));
 }
 
-TEST_F(Manager, ADrawnShadowIsDeletedAfterItsFrame) {
+TEST_F(Manager, DeletesADrawnShadowAfterItsFrame) {
     ResetResourceMemory();
     auto buffer = MakeBuffer(8);
     device.BeginRender();
@@ -49,7 +49,7 @@ TEST_F(Manager, ADrawnShadowIsDeletedAfterItsFrame) {
     device.EndRender();
 }
 
-TEST_F(Manager, ATextureLevelCanBeDrawnTo) {
+TEST_F(Manager, CreatesSurfacesForTextureLevels) {
     auto texture = manager.CreateResource(TextureDesc{TextureType::Plain, 64, 32, 1, true, PF_A8R8G8B8, true});
     auto surface = manager.CreateTextureSurface(texture, 1, 0);
     ASSERT_TRUE(surface);
@@ -68,7 +68,7 @@ TEST_F(Manager, ATextureLevelCanBeDrawnTo) {
     EXPECT_TRUE(log.Has("TextureImpl can't be NULL to init render surface!"));
 }
 
-TEST_F(Manager, TargetsTakeTheirSizeFromTheirSurfaces) {
+TEST_F(Manager, TargetsHaveTheSizeOfTheirSurfaces) {
     auto colour = Surface(64, 32), depth = Surface(16, 8, PF_D24S8);
     auto target = manager.CreateRenderTarget(colour, depth, nullptr);
     ASSERT_TRUE(target);
@@ -87,7 +87,7 @@ TEST_F(Manager, TargetsTakeTheirSizeFromTheirSurfaces) {
     EXPECT_TRUE(log.Has("Color RenderSurface with shadow count 2 more than 1"));
 }
 
-TEST_F(Manager, SystemSurfacesStayTheDevices) {
+TEST_F(Manager, SystemSurfacesBelongToTheDevice) {
     EXPECT_EQ(manager.GetSystemColorSurface(), nullptr);
     tests::RecordingSurface own;
     own.Initialize(ResourceUsage::Default, RenderSurfaceDesc{8, 8, PF_A8R8G8B8});
@@ -103,7 +103,7 @@ TEST_F(Manager, SystemSurfacesStayTheDevices) {
     own.Release();
 }
 
-TEST_F(Manager, ADynamicTextureTakesTheShapeOfItsProvider) {
+TEST_F(Manager, DynamicTexturesHaveTheFormatOfTheirProvider) {
     struct Player : dyntex::IDataProviderPBO {
         void GetTransform(float *) const override {}
         int32_t GetWidth() const override { return 320; }
@@ -119,7 +119,7 @@ TEST_F(Manager, ADynamicTextureTakesTheShapeOfItsProvider) {
         bool Bind(const std::shared_ptr<dyntex::IDataProvider> &) override { return true; }
     };
     auto player = std::make_shared<Player>();
-    EXPECT_EQ(manager.CreateDynamicTexture(player), nullptr); // the device has none
+    EXPECT_EQ(manager.CreateDynamicTexture(player), nullptr); // the device has no dynamic texture
     auto screen = std::make_shared<Screen>();
     device.dynamicTexture = screen;
     auto texture = manager.CreateDynamicTexture(player);
@@ -127,7 +127,7 @@ TEST_F(Manager, ADynamicTextureTakesTheShapeOfItsProvider) {
     EXPECT_EQ(texture->GetTextureImpl()->GetWidth(), 320u);
     EXPECT_EQ(texture->GetTextureImpl()->GetDynamicTexture(), screen);
 
-    device.dynamicTexture = screen; // has a provider already
+    device.dynamicTexture = screen; // it already has a provider
     EXPECT_EQ(manager.CreateDynamicTexture(player), nullptr);
     player->format = {};
     device.dynamicTexture = std::make_shared<Screen>();
@@ -135,7 +135,7 @@ TEST_F(Manager, ADynamicTextureTakesTheShapeOfItsProvider) {
     EXPECT_TRUE(log.Has("Failed to init dynamic texture"));
 }
 
-TEST(ManagerWithoutDevice, CreatesNothingAndDeletesWhatIsLeft) {
+TEST(ManagerWithoutDevice, CreatesNothingAndDeletesRemainingResources) {
     ResourceManager &manager = ResourceManager::Instance();
     std::shared_ptr<KVResource> left;
     {

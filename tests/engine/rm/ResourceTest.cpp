@@ -7,7 +7,7 @@ namespace {
 
 class DeviceResource : public ResourceTest {};
 
-TEST_F(DeviceResource, OneShadowTakesEveryWriteAndItsDiscard) {
+TEST_F(DeviceResource, ASingleShadowGetsAllWrites) {
     auto buffer = MakeBuffer(4);
     Put(*buffer, 0, 'a', {.history = true});
     Put(*buffer, 1, 'b', {.history = true, .discard = true});
@@ -18,7 +18,7 @@ TEST_F(DeviceResource, OneShadowTakesEveryWriteAndItsDiscard) {
     EXPECT_THAT(Bytes(*buffer).writes, ElementsAre("0+1", "1+1 discard", "lock 2+2 discard"));
 }
 
-TEST_F(DeviceResource, EveryShadowReceivesRecordedWritesBeforeItIsUsed) {
+TEST_F(DeviceResource, ShadowsGetEarlierWritesBeforeTheyAreUsed) {
     auto buffer = MakeBuffer(4, {.shadows = 3, .historyLimit = 6});
     EXPECT_EQ(buffer->GetShadowCount(), 3u);
     const char *expected[] = {"a...", "ab..", "abc.", "abcd"};
@@ -26,11 +26,11 @@ TEST_F(DeviceResource, EveryShadowReceivesRecordedWritesBeforeItIsUsed) {
         Put(*buffer, i, char('a' + i), {.history = true});
         EXPECT_EQ(Text(*buffer), expected[i]);
     }
-    // The first write had reached this shadow before; the other three came now.
+    // This shadow got the first write earlier, and the other three now.
     EXPECT_THAT(Bytes(*buffer).writes, ElementsAre("0+1", "1+1", "2+1", "3+1"));
 }
 
-TEST_F(DeviceResource, WritesWithoutHistoryStayInTheirShadow) {
+TEST_F(DeviceResource, WritesWithoutHistoryAffectOneShadow) {
     auto buffer = MakeBuffer(2, {.shadows = 2});
     Put(*buffer, 0, 'a');
     EXPECT_EQ(Text(*buffer), "a.");
@@ -38,7 +38,7 @@ TEST_F(DeviceResource, WritesWithoutHistoryStayInTheirShadow) {
     EXPECT_EQ(Text(*buffer), ".b");
 }
 
-TEST_F(DeviceResource, AboveTheHistoryLimitAllShadowsCatchUpAtOnce) {
+TEST_F(DeviceResource, WritesGoToAllShadowsAboveTheHistoryLimit) {
     auto buffer = MakeBuffer(2, {.shadows = 2, .historyLimit = 0});
     std::weak_ptr<IUpdateCommand> seen;
     {
@@ -51,7 +51,7 @@ TEST_F(DeviceResource, AboveTheHistoryLimitAllShadowsCatchUpAtOnce) {
     EXPECT_EQ(Text(*buffer), "ab");
 }
 
-TEST_F(DeviceResource, AFrameReturnsWhatItsDrawsHaveUsed) {
+TEST_F(DeviceResource, AFinishedFrameReleasesItsResources) {
     auto buffer = MakeBuffer(4);
     const uint32_t frame = manager.GetFrame();
     KVResourceImpl &impl = buffer->Commit();
@@ -60,7 +60,7 @@ TEST_F(DeviceResource, AFrameReturnsWhatItsDrawsHaveUsed) {
     manager.ProcessCommits(frame - 1);
     EXPECT_EQ(buffer->GetState(), ResourceState::Committed);
 
-    // Drawn again by the next frame, it stays with that one.
+    // If the next frame also draws the resource, it stays committed until that frame is done.
     manager.NextFrame();
     buffer->Commit();
     manager.ProcessCommits(frame);
@@ -69,7 +69,7 @@ TEST_F(DeviceResource, AFrameReturnsWhatItsDrawsHaveUsed) {
     EXPECT_EQ(buffer->GetState(), ResourceState::Ready);
 }
 
-TEST_F(DeviceResource, AFrameThatIsNeverReportedEndsWithTheNext) {
+TEST_F(DeviceResource, AFrameWithoutAReportEndsWithTheNext) {
     auto buffer = MakeBuffer(4);
     buffer->Commit();
     manager.NextFrame();
@@ -77,7 +77,7 @@ TEST_F(DeviceResource, AFrameThatIsNeverReportedEndsWithTheNext) {
     EXPECT_EQ(buffer->GetState(), ResourceState::Ready);
 }
 
-TEST_F(DeviceResource, WritesInTheMiddleOfTheirOwnFrameDoNotWait) {
+TEST_F(DeviceResource, WritesInTheSameFrameDoNotWait) {
     auto buffer = MakeBuffer(2);
     buffer->Commit();
     Put(*buffer, 0, 'a');
@@ -89,7 +89,7 @@ TEST_F(DeviceResource, WritesInTheMiddleOfTheirOwnFrameDoNotWait) {
     EXPECT_EQ(buffer->GetState(), ResourceState::Ready);
 }
 
-TEST_F(DeviceResource, AWriterWaitsForAnEarlierFrame) {
+TEST_F(DeviceResource, WritesWaitForAnEarlierFrame) {
     auto buffer = MakeBuffer(2);
     buffer->Commit();
     const uint32_t frame = manager.NextFrame();
@@ -107,19 +107,19 @@ TEST_F(DeviceResource, AWriterWaitsForAnEarlierFrame) {
     EXPECT_EQ(Text(*buffer), "xx");
 }
 
-TEST_F(DeviceResource, AWriterMayDrawOthersWhileAFrameIsReported) {
+TEST_F(DeviceResource, CanDrawOtherBuffersWhileAFrameIsReported) {
     auto written = MakeBuffer(1), drawn = MakeBuffer(1);
     written->Commit();
     written->Lock({0, 1});
     std::thread gpu([&] { manager.ProcessCommits(manager.GetFrame()); });
-    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // it comes to what is locked
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the thread reaches the locked buffer
     drawn->Commit();
     written->Unlock();
     gpu.join();
     EXPECT_EQ(written->GetState(), ResourceState::Ready);
 }
 
-TEST_F(DeviceResource, RecordedWritesWaitForNothing) {
+TEST_F(DeviceResource, RecordedWritesDoNotWait) {
     struct Recorded : RecordingVertexBuffer {
         bool IsWriteRecorded() const override { return true; }
     } buffer;
@@ -133,7 +133,7 @@ TEST_F(DeviceResource, RecordedWritesWaitForNothing) {
     EXPECT_EQ(buffer.GetState(), ResourceState::Released);
 }
 
-TEST_F(DeviceResource, ALockLeavesTheShadowThatIsDrawn) {
+TEST_F(DeviceResource, LockUsesAShadowThatIsNotBeingDrawn) {
     auto buffer = MakeBuffer(1, {.shadows = 2});
     KVResourceImpl &drawn = buffer->Commit();
     *static_cast<char *>(buffer->Lock({0, 1}, {.discard = true})) = 'a';
@@ -146,7 +146,7 @@ TEST_F(DeviceResource, ALockLeavesTheShadowThatIsDrawn) {
     EXPECT_EQ(static_cast<RecordingVertexBuffer &>(drawn).bytes[0], 0);
 }
 
-TEST_F(DeviceResource, AFailedLockLeavesNothingLocked) {
+TEST_F(DeviceResource, AFailedLockChangesNothing) {
     auto buffer = MakeBuffer(4);
     EXPECT_EQ(buffer->Lock({3, 2}), nullptr);
     EXPECT_EQ(buffer->Lock({0xFFFFFFFF, 2}), nullptr);
@@ -178,7 +178,7 @@ TEST_F(DeviceResource, IsInitializedOnce) {
     EXPECT_TRUE(log.Has("Unlock resource not in UPDATING state"));
 }
 
-TEST_F(DeviceResource, ReadersSeeEveryRecordedWrite) {
+TEST_F(DeviceResource, ReadbackSeesAllRecordedWrites) {
     struct Reader : IReadback {
         void Read(KVResourceImpl &resource) override {
             state = resource.GetState();
@@ -196,7 +196,7 @@ TEST_F(DeviceResource, ReadersSeeEveryRecordedWrite) {
     EXPECT_EQ(reader.state, ResourceState::ReadingBack);
 }
 
-TEST_F(DeviceResource, MemoryCountersFollowTheResources) {
+TEST_F(DeviceResource, MemoryCountersIncludeAllResources) {
     ResetResourceMemory();
     {
         auto buffer = MakeBuffer(100, {.shadows = 2, .memoryCopy = true});
@@ -210,7 +210,7 @@ TEST_F(DeviceResource, MemoryCountersFollowTheResources) {
 }
 
 // The main thread draws and ends frames, a second thread reports them as done, and a third one writes.
-TEST_F(DeviceResource, SurvivesWritersAndFramesOnTheirOwnThreads) {
+TEST_F(DeviceResource, WorksWithWritersAndFramesOnSeveralThreads) {
     device.finishesFrames = false;
     device.recording = false;
     auto buffer = MakeBuffer(64, {.shadows = 3, .historyLimit = 6});

@@ -35,7 +35,7 @@ TEST_F(UpdateCommand, OnlyTheFirstRangeOfABatchDiscards) {
     }
 }
 
-TEST_F(UpdateCommand, KeepsItsDataAliveWhenTold) {
+TEST_F(UpdateCommand, KeepsAReferenceToItsData) {
     auto block = std::make_shared<char>('x');
     std::weak_ptr<char> watch = block;
     auto command = UpdateVertexBufferCommand::Create(0, 1, block.get(), block);
@@ -48,14 +48,14 @@ TEST_F(UpdateCommand, KeepsItsDataAliveWhenTold) {
     EXPECT_TRUE(watch.expired());
 }
 
-TEST_F(UpdateCommand, DoesNothingToAnotherTypeOfResource) {
+TEST_F(UpdateCommand, RefusesAnotherTypeOfResource) {
     auto buffer = MakeBuffer(1);
     buffer->Update(UpdateIndexBufferCommand::CreateCopy(0, 1, "x"));
     EXPECT_EQ(Text(*buffer), ".");
     EXPECT_TRUE(log.Has("An update for resource type 2 was given to type 1"));
 }
 
-TEST_F(UpdateCommand, TexturesTakeOnlyWhatFitsThem) {
+TEST_F(UpdateCommand, RefusesDataThatDoesNotFitTheTexture) {
     const TextureDesc kPlain{TextureType::Plain, 16, 8, 1, true, PF_A8R8G8B8};
     const TextureDesc kCube{TextureType::Cube, 4, 4, 1, false, PF_A8R8G8B8};
     const TextureDesc kArray{TextureType::Array, 4, 4, 3, false, PF_A8R8G8B8};
@@ -103,7 +103,7 @@ TEST_F(UpdateCommand, TexturesTakeOnlyWhatFitsThem) {
     }
 }
 
-TEST_F(UpdateCommand, VolumesAreWrittenInDepthToo) {
+TEST_F(UpdateCommand, WritesRegionsOfVolumes) {
     auto volume = manager.CreateResource(TextureDesc{TextureType::Volume, 4, 4, 4, true, PF_A8R8G8B8});
     auto data = image::VolumeData::Create(image::SharedBytes(new uint8_t[2 * 2 * 2 * 4]()), 0, PF_A8R8G8B8, 2, 2, 2, 0);
     auto write = [&](uint32_t level, uint32_t z) {
@@ -117,7 +117,7 @@ TEST_F(UpdateCommand, VolumesAreWrittenInDepthToo) {
     EXPECT_TRUE(log.Has("TextureImpl::Update: 3D bounds exceeds!"));
 }
 
-TEST_F(UpdateCommand, ACopiedPictureKeepsItsRows) {
+TEST_F(UpdateCommand, CopiesImagesWithPaddedRows) {
     auto picture = image::SurfaceDataBitmap::Create(3, 2, image::PF_R8G8B8, 3); // rows of 16 bytes
     std::fill_n(picture->GetData(), picture->GetSize(), uint8_t(7));
     auto texture = manager.CreateResource(TextureDesc{TextureType::Plain, 3, 2, 1, false, image::PF_R8G8B8});
@@ -128,7 +128,7 @@ TEST_F(UpdateCommand, ACopiedPictureKeepsItsRows) {
     EXPECT_EQ(target.lastBytes, std::vector<uint8_t>(2 * 9, 7));
 }
 
-TEST_F(UpdateCommand, LevelsNeverVanish) {
+TEST_F(UpdateCommand, LevelsHaveAtLeastOnePixel) {
     auto texture = manager.CreateResource(TextureDesc{TextureType::Plain, 16, 4, 1, true, PF_A8R8G8B8});
     TextureImpl &impl = *texture->GetTextureImpl();
     EXPECT_EQ(impl.GetLevelWidth(3), 2u);
@@ -136,7 +136,7 @@ TEST_F(UpdateCommand, LevelsNeverVanish) {
     EXPECT_EQ(impl.GetSize(), (16 * 4 + 8 * 2 + 4 + 2 + 1) * 4u);
 }
 
-TEST_F(UpdateCommand, ATextureIsAsLargeAsAllItsPictures) {
+TEST_F(UpdateCommand, TextureSizeIncludesAllLevelsAndFaces) {
     const struct {
         TextureType type;
         uint32_t depth, size;
@@ -151,7 +151,7 @@ TEST_F(UpdateCommand, ATextureIsAsLargeAsAllItsPictures) {
     }
 }
 
-TEST(CoalesceRanges, JoinsWhatTouchesInBothPlaces) {
+TEST(CoalesceRanges, JoinsAdjacentRangesWithAdjacentData) {
     const char data[64] = {};
     std::vector<BufferRange> ranges = {
         {8, 4, data + 8}, {0, 4, data}, {4, 4, data + 4}, {12, 4, data + 40}, {14, 1, data + 42}};

@@ -30,7 +30,7 @@ void InOwnProcess(void (*test)(RuvoFolder &)) {
     EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
-TEST(RuvoLib, LoadsACopyAndStartsTheClientWithTheFetchedVersion) {
+TEST(RuvoLib, StartsTheClientWithTheDownloadedVersion) {
     InOwnProcess([](RuvoFolder &folder) {
         EXPECT_THAT((std::array{RuvoLibGetVersion(), RuvoLibGetRuvoStatus(), RuvoLibGetMiniStartStatus(),
                                 RuvoLibIsStartRuvo()}),
@@ -59,7 +59,7 @@ TEST(RuvoLib, LoadsACopyAndStartsTheClientWithTheFetchedVersion) {
     });
 }
 
-TEST(RuvoLib, UsesWhatAnOlderLibraryHas) {
+TEST(RuvoLib, SupportsOlderLibraries) {
     InOwnProcess([](RuvoFolder &folder) {
         const auto start = [&] { return RuvoLibStartRuvo(folder.Client("Ruvo").c_str(), "", "", 0, nullptr, 0, 0); };
         std::filesystem::remove("client/libruvoipc.so");
@@ -103,7 +103,7 @@ TEST(RuvoLib, FindsTheInstallationAndRunsItsPrograms) {
     EXPECT_STREQ(std::getenv("RuvoInstallType"), "quiet");
 }
 
-TEST(RuvoLib, AnUpdateIsUnderWayWhileItsMarkerIsHeld) {
+TEST(RuvoLib, DetectsARunningUpdate) {
     RuvoFolder folder;
     const std::string marker = "data/Ruvo/Update/" + RuvoLibMd5Hex(u"/games/é", 16) + "/Updating";
     folder.Write(marker, "");

@@ -36,7 +36,7 @@ Ref JoinParsed(Arguments arguments) {
     arguments.Parse("sO|s", &first, &given, &last);
     return MakeTuple(first + std::string(last), Ref::Share(given));
 }
-std::string TellKind(OneOf<const char *, int, Point> given) {
+std::string GetKindName(OneOf<const char *, int, Point> given) {
     if (const char *text = given.As<const char *>()) return text;
     if (const auto number = given.As<int>()) return "number " + std::to_string(*number);
     return "point " + std::to_string(int(given.As<Point>()->x));
@@ -50,8 +50,8 @@ constexpr PyMethodDef kFunctions[] = {
     Function<Join>("join", ""),
     Function<JoinParsed>("join_parsed", ""),
     Function<[](Bytes bytes) { return bytes.value.size(); }>("count_bytes", ""),
-    Function<TellKind>("kind", ""),
-    Function<TellKind, Arg<OneOf<const char *, int, Point>, "a name!">>("named_kind", ""),
+    Function<GetKindName>("kind", ""),
+    Function<GetKindName, Arg<OneOf<const char *, int, Point>, "a name!">>("named_kind", ""),
     Function<[](Arg<const char *, "a name!"> text) { return std::string(text.value); }>("name", ""),
     Function<[](const std::vector<std::string> &texts) { return texts; }>("names", ""),
     Function<Echo<uint8_t>>("u8", ""),
@@ -102,7 +102,7 @@ protected:
 
 } // namespace
 
-TEST_F(Bind, NumbersAndTexts) {
+TEST_F(Bind, ConvertsNumbersAndStrings) {
     ExpectResults({
         {"u8(257), i16(-2), u16(-1), u32(-1), u32(5)", "(1, -2, 65535, 4294967295L, 5)"},
         {"i64(-1 << 40), i64(-3), u64(-1)", "(-1099511627776L, -3, 18446744073709551615L)"},
@@ -126,7 +126,7 @@ TEST_F(Bind, UnicodeIsUtf8) {
     }
     EXPECT_EQ(Execute("a = label('')\na.text = a.title = o\nassert a.text == a.title == s"), "");
     ExpectResults({
-        {"join_parsed(o, o)[1]", "u'J\\xf6'"}, // an object stays what it is
+        {"join_parsed(o, o)[1]", "u'J\\xf6'"}, // an argument that is read as an object is not converted
         {"text(u'a\\0b')", "TypeError: argument 1 must be string without null bytes, not str"},
         {"join('a', 'b', 1, 2)", "TypeError: argument 4 must be string, not int"},
         {"names([1])", "TypeError: a string is required!"},
@@ -136,7 +136,7 @@ TEST_F(Bind, UnicodeIsUtf8) {
     EXPECT_THAT(Evaluate("count_bytes(o)"), testing::StartsWith("UnicodeEncodeError"));
 }
 
-TEST_F(Bind, AnArgumentMayBeOfSeveralKinds) {
+TEST_F(Bind, AcceptsArgumentsOfSeveralTypes) {
     ExpectResults({
         {"kind('a'), kind(''), kind(0), kind(5L), kind(point(3))", "('a', '', 'number 0', 'number 5', 'point 3')"},
         {"kind(None)", "TypeError: a string, an int or a values.point is required!"},
@@ -145,7 +145,7 @@ TEST_F(Bind, AnArgumentMayBeOfSeveralKinds) {
     });
 }
 
-TEST_F(Bind, ArgumentsMayBeLeftOut) {
+TEST_F(Bind, SupportsOptionalArguments) {
     ExpectResults({
         {"maybe(), maybe(0), text(), text('a')", "(None, 0.0, None, 'a')"},
         {"x_or_7(), x_or_7(point(1))", "(7.0, 1.0)"},
@@ -157,7 +157,7 @@ TEST_F(Bind, ArgumentsMayBeLeftOut) {
     });
 }
 
-TEST_F(Bind, ArgumentsHaveTheirOwnErrors) {
+TEST_F(Bind, ArgumentsCanHaveCustomErrors) {
     ExpectResults({
         {"dest(point(3)), viewer(point(4)), strict(1, 1, 'a')", "(3.0, 4.0, (1, True, 'a'))"},
         {"dest(1)", "TypeError: Invalid dest!"},
@@ -170,7 +170,7 @@ TEST_F(Bind, ArgumentsHaveTheirOwnErrors) {
     });
 }
 
-TEST_F(Bind, ListsAndTuples) {
+TEST_F(Bind, ConvertsListsAndTuples) {
     ExpectResults({
         {"ints([1, 2]), ints((3,)), ints([]), two((1, 2.5))", "([1, 2], [3], [], (1.0, 2.5))"},
         {"named([('a', point(1))])", "[('a', 12)]"},
@@ -181,7 +181,7 @@ TEST_F(Bind, ListsAndTuples) {
     });
 }
 
-TEST_F(Bind, InitialisersTakeKeywords) {
+TEST_F(Bind, InitializersAcceptKeywords) {
     ExpectResults({
         {"point(1), point(1, 3), point(y=4, x=1), point(1, scale=2)", "(12, 13, 14, 24)"},
         {"point(1, z=1)", "TypeError: 'z' is an invalid keyword argument for this function"},
@@ -190,7 +190,7 @@ TEST_F(Bind, InitialisersTakeKeywords) {
     });
 }
 
-TEST_F(Bind, AttributesAreReadAsTheTableSays) {
+TEST_F(Bind, ConvertsAttributes) {
     EXPECT_EQ(Execute("p = point(0)\np.x = 3\np.y = 4L"), "");
     EXPECT_EQ(Evaluate("p"), "34");
     EXPECT_EQ(Execute("p.x = 4L"), "TypeError: a float or int is required!");

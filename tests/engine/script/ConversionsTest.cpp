@@ -61,7 +61,7 @@ TEST(Conversions, NumbersOf32Bits) {
                                {"1L", "TypeError: () argument 1 must be set to a bool"}});
 }
 
-TEST(Conversions, Texts) {
+TEST(Conversions, Strings) {
     ASSERT_EQ(Execute("class Mute(object):\n    def __str__(self): raise ValueError('mute')"), "");
     ExpectReads<std::string>(ToString, {{"12", "12"},
                                         {"[1, 'a']", "[1, 'a']"},
@@ -73,7 +73,7 @@ TEST(Conversions, Texts) {
     auto text = std::make_unique<char[]>(1);
     EXPECT_EQ(ToCString(Make("Mute()").Get(), text, ""), -1);
     EXPECT_EQ(TakeError(), "TypeError:  must be set to a string.");
-    EXPECT_STREQ(text.get(), ""); // as it was
+    EXPECT_STREQ(text.get(), ""); // unchanged
     EXPECT_EQ(ToCString(Make("5").Get(), text, ""), 0);
     EXPECT_STREQ(text.get(), "5");
 

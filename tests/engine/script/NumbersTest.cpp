@@ -31,30 +31,30 @@ T Exactly(PyObject *value) {
 }
 
 template <class T>
-constexpr PyMethodDef kWays[] = {
+constexpr PyMethodDef kConversions[] = {
     Function<AsArgument<T>>("argument", ""), Function<AsAttribute<T>>("attribute", ""),
     Function<AsLoose<T>>("loose", ""),       Function<AsMember<T>>("member", ""),
     Function<Exactly<T>>("exact", ""),
 };
 
 template <class T>
-void AddWays(PyObject *module, const char *name) {
-    PyObject *ways = CreateModule({.name = name, .functions = kWays<T>});
-    PyModule_AddObject(module, name, Ref::Share(ways).Release());
+void AddConversions(PyObject *module, const char *name) {
+    PyObject *conversions = CreateModule({.name = name, .functions = kConversions<T>});
+    PyModule_AddObject(module, name, Ref::Share(conversions).Release());
 }
 
 void CreateNumbersModule() {
     PyObject *module = CreateModule({.name = "numbers"});
-    AddWays<int32_t>(module, "int32");
-    AddWays<uint32_t>(module, "uint32");
-    AddWays<float>(module, "float32");
-    AddWays<bool>(module, "boolean");
+    AddConversions<int32_t>(module, "int32");
+    AddConversions<uint32_t>(module, "uint32");
+    AddConversions<float>(module, "float32");
+    AddConversions<bool>(module, "boolean");
 }
 const bool usesScripts = UseInterpreter(CreateNumbersModule);
 
 } // namespace
 
-TEST(Numbers, AreReadAsThePageSays) {
+TEST(Numbers, AreConvertedAsDocumented) {
     ASSERT_EQ(Execute("import numbers\n"
                       "class Whole(object):\n"
                       "    def __int__(self): return 5\n"

@@ -71,7 +71,7 @@ protected:
 
 } // namespace
 
-TEST_F(PyObjectPlusTest, IsItsOwnIdentity) {
+TEST_F(PyObjectPlusTest, ComparesByIdentity) {
     char address[32];
     std::snprintf(address, sizeof address, "'Node at 0x%08lX'", long(PyDict_GetItemString(Globals(), "a")));
     EXPECT_EQ(Evaluate("repr(a)"), address);
@@ -87,7 +87,7 @@ TEST_F(PyObjectPlusTest, IsItsOwnIdentity) {
     });
 }
 
-TEST_F(PyObjectPlusTest, MethodsReadTheirArguments) {
+TEST_F(PyObjectPlusTest, MethodsConvertTheirArguments) {
     ExpectResults({
         {"a.Describe('x'), a.Describe(5, 1.9)", "('xxxnode', '5node')"},
         {"a.Describe()", "TypeError: Describe() expects between 1 and 2 arguments of types std::string, int"},
@@ -110,7 +110,7 @@ TEST_F(PyObjectPlusTest, Attributes) {
     EXPECT_EQ(Execute("del a.speed"), "AttributeError: attributes of 'Node' objects cannot be deleted");
 }
 
-TEST_F(PyObjectPlusTest, BelongsToItsMakerUntilScriptsSeeIt) {
+TEST_F(PyObjectPlusTest, BelongsToItsCreatorUntilScriptsGetIt) {
     EXPECT_EQ(g_objectType<Node>.instanceCount, 2);
     std::unique_ptr<Node, ObjectDeleter> unseen(new Node(PyObjectPlus::Link::Later));
     EXPECT_EQ(g_objectType<Node>.instanceCount, 2);

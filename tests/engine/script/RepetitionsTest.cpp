@@ -14,7 +14,7 @@ protected:
     // Simulates a frame in which these errors come from the same place.
     void Raise(const std::vector<std::string> &texts) {
         for (const std::string &text : texts)
-            if (repetitions.ShouldLog("place", text, now)) told.push_back(text);
+            if (repetitions.ShouldLog("place", text, now)) logged.push_back(text);
         Pass(16667us);
     }
     void Pass(Repetitions::Time::duration time) {
@@ -27,7 +27,7 @@ protected:
 
     Repetitions repetitions;
     Repetitions::Time now;
-    std::vector<std::string> told;
+    std::vector<std::string> logged;
     std::vector<int> counts;
     std::string counted;
 };
@@ -37,9 +37,9 @@ using testing::ElementsAre;
 } // namespace
 
 // The error comes 60 times per second, for 25 seconds.
-TEST_F(RepetitionsTest, WhatComesInEveryFrameIsToldInFullOnceAndThenCounted) {
+TEST_F(RepetitionsTest, LogsAnErrorOfEachFrameOnceAndCountsTheRest) {
     for (int frame = 0; frame < 25 * 60; ++frame) Raise({"error"});
-    EXPECT_THAT(told, ElementsAre("error"));
+    EXPECT_THAT(logged, ElementsAre("error"));
     EXPECT_THAT(counts, ElementsAre(testing::AllOf(testing::Ge(598), testing::Le(601)), testing::Ge(598)));
     Pass(2s);
     EXPECT_EQ(std::accumulate(counts.begin(), counts.end(), 1), 25 * 60);
@@ -48,21 +48,21 @@ TEST_F(RepetitionsTest, WhatComesInEveryFrameIsToldInFullOnceAndThenCounted) {
     EXPECT_EQ(counts.size(), 3u);
 }
 
-TEST_F(RepetitionsTest, WhatComesNowAndThenIsToldInFullEachTime) {
+TEST_F(RepetitionsTest, LogsRareErrorsEachTime) {
     for (int click = 0; click < 3; ++click) {
         Raise({"error", "error"});
         Pass(2s);
     }
-    EXPECT_THAT(told, ElementsAre("error", "error", "error"));
+    EXPECT_THAT(logged, ElementsAre("error", "error", "error"));
     EXPECT_THAT(counts, ElementsAre(1, 1, 1));
 }
 
-TEST_F(RepetitionsTest, OnePlaceHasTenDifferentTextsToldAndTheOthersCounted) {
+TEST_F(RepetitionsTest, LogsTenDifferentErrorsOfOnePlace) {
     std::vector<std::string> texts;
     for (int item = 0; item < 14; ++item) texts.push_back("no item " + std::to_string(item));
     Raise(texts);
     texts.resize(10);
-    EXPECT_EQ(told, texts);
+    EXPECT_EQ(logged, texts);
     EXPECT_TRUE(repetitions.ShouldLog("elsewhere", "no item 13", now));
     Pass(2s);
     EXPECT_THAT(counts, ElementsAre(4));
@@ -70,7 +70,7 @@ TEST_F(RepetitionsTest, OnePlaceHasTenDifferentTextsToldAndTheOthersCounted) {
 }
 
 // When the game ends, there is no time to wait for a pause.
-TEST_F(RepetitionsTest, AtTheEndAllCountsAreTaken) {
+TEST_F(RepetitionsTest, ReturnsAllCountsAtTheEnd) {
     Raise({"error", "error", "error"});
     EXPECT_THAT(counts, ElementsAre());
     const auto last = repetitions.TakeCounts(Repetitions::Time::max());

@@ -98,7 +98,7 @@ protected:
 
 } // namespace
 
-TEST_F(Type, InheritedMembersReadTheirOwnBase) {
+TEST_F(Type, InheritedMembersUseTheirBaseClass) {
     ExpectResults({
         {"thing().get_id(), thing().id, crate(3).get_id(), own(4).id", "(7, 7, 3, 4)"},
         {"thing(), crate(), own()", "(a thing, a thing, a thing)"},
@@ -106,7 +106,7 @@ TEST_F(Type, InheritedMembersReadTheirOwnBase) {
     });
 }
 
-TEST_F(Type, FieldsHoldDoublesAndObjects) {
+TEST_F(Type, FieldsContainDoublesAndObjects) {
     EXPECT_EQ(Execute("t = thing()\nempty = t.data\nt.weight = 0.1\nt.data = [1]"), "");
     EXPECT_EQ(Evaluate("empty, t.weight == 0.1, t.data"), "(None, True, [1])");
     EXPECT_EQ(Execute("del t"), "");
@@ -134,7 +134,7 @@ TEST_F(Type, CyclesAreCollected) {
 }
 
 // A script thread drops the object. The value must live on until the main thread can delete it.
-TEST_F(Type, ValuesEndOnTheMainThread) {
+TEST_F(Type, ValuesAreDeletedOnTheMainThread) {
     EXPECT_EQ(Execute("class child(thing): pass\nparent, orphan = thing(), child()\nparent.data = crate()\n"
                       "orphan.data = orphan\nr = weakref.ref(orphan)"),
               "");
@@ -147,7 +147,7 @@ TEST_F(Type, ValuesEndOnTheMainThread) {
     EndDroppedObjects();
 }
 
-TEST_F(Type, OnlyTheMainThreadWorksWithWhatIsTheEngines) {
+TEST_F(Type, OnlyTheMainThreadCanUseEngineObjects) {
     EXPECT_EQ(Execute("t, n = thing(5), note()"), "");
     PyThreadState other{};
     g_hostHooks.mainThread = &other;
@@ -166,7 +166,7 @@ TEST_F(Type, OnlyTheMainThreadWorksWithWhatIsTheEngines) {
     EndDroppedObjects();
 }
 
-TEST_F(Type, CountedObjectsAreReachedThroughTheirPointer) {
+TEST_F(Type, CountedObjectsAreAccessedThroughTheirPointer) {
     EXPECT_EQ(Evaluate("thing.picture().references"), "2");
     EXPECT_EQ(g_picture.references, 1);
     EXPECT_EQ(Evaluate("picture().references"), "RuntimeError: This things.picture object has been released!");
@@ -203,7 +203,7 @@ class numbered(crate):
     }
 };
 
-TEST_F(Copying, TakesValuesWhole) {
+TEST_F(Copying, CopiesValuesCompletely) {
     ExpectResults({
         {"copies(weight(0.1), lambda it: (type(it), str(it)))", "set([(<type 'things.weight'>, '0.100000')])"},
         {"copies([weight(2)], str)", "set(['[2.000000]'])"},
@@ -216,7 +216,7 @@ TEST_F(Copying, TakesValuesWhole) {
 }
 
 // A copy without a native object would only fail later, in another place.
-TEST_F(Copying, TakesAllElseByItsOwnRulesAlone) {
+TEST_F(Copying, RefusesOtherTypesWithoutTheirOwnRules) {
     for (const char *way : {"copy.copy", "copy.deepcopy", "pickle.dumps", "cPickle.dumps"})
         EXPECT_EQ(Evaluate(std::string(way) + "(own())"), "TypeError: own objects cannot be copied or pickled") << way;
     EXPECT_EQ(Execute("n = named()\nn.name = 'n'"), "");

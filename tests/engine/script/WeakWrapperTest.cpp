@@ -16,7 +16,7 @@ struct Body {
     void SetMass(int value) { mass = value; }
     int mass = 1;
     Node *node = nullptr;
-    Body *rider = nullptr; // it ends with this
+    Body *rider = nullptr; // deleted with this object
     ScriptLink link;
 };
 struct Glow {
@@ -117,7 +117,7 @@ protected:
 
 } // namespace
 
-TEST_F(WeakWrapperTest, EachTypeSeesItsOwnClassAndHasItsOwnError) {
+TEST_F(WeakWrapperTest, EachTypeHasItsOwnErrorForDestroyedObjects) {
     ExpectResults({
         {"a.set_mass(4), a.mass, a.color, a.mix(b, 1), a.valid", "(None, 4, 5, 11, True)"},
         {"a.height", "RuntimeError: no node"},
@@ -140,7 +140,7 @@ TEST_F(WeakWrapperTest, EachTypeSeesItsOwnClassAndHasItsOwnError) {
     });
 }
 
-TEST_F(WeakWrapperTest, ArgumentsMayDestroyWhatTheCallIsAbout) {
+TEST_F(WeakWrapperTest, ArgumentsMayDestroyTheObject) {
     constexpr ScriptCase cases[] = {
         {"a.set_mass(Killer())", "RuntimeError: dead body 0"},
         {"a.parse_mass(Killer())", "RuntimeError: dead body 0"},
@@ -151,7 +151,7 @@ TEST_F(WeakWrapperTest, ArgumentsMayDestroyWhatTheCallIsAbout) {
         EXPECT_EQ(Execute(std::string("a = lamp()\n") + statement), error) << statement;
 }
 
-TEST_F(WeakWrapperTest, ARetainedWrapperOutlastsItsScripts) {
+TEST_F(WeakWrapperTest, ARetainedWrapperOutlivesItsScriptReferences) {
     g_lamp->link.SetRetained(true);
     g_lamp->link.SetRetained(true);
     EXPECT_EQ(Execute("r = weakref.ref(a)\ndel a"), "");
@@ -168,20 +168,20 @@ TEST_F(WeakWrapperTest, ARetainedWrapperOutlastsItsScripts) {
     EXPECT_EQ(Evaluate("r()"), "None");
 }
 
-TEST_F(WeakWrapperTest, AWrapperThatScriptsHoldOwnsItsObjectAgainWhenItIsLetGo) {
+TEST_F(WeakWrapperTest, AReleasedWrapperOwnsItsObjectAgain) {
     g_lamp->link.SetRetained(true);
     g_lamp->link.SetRetained(false);
     EXPECT_EQ(Evaluate("a.valid"), "True");
 }
 
-TEST_F(WeakWrapperTest, ADyingWrapperIsNotHandedOut) {
+TEST_F(WeakWrapperTest, AWrapperThatIsBeingDeletedIsNotReused) {
     EXPECT_EQ(Execute("found = []\nold = id(a)\nr = weakref.ref(a, lambda r: found.append(lamp.last()))\n"
                       "del a\na = found.pop()"),
               "");
     EXPECT_EQ(Evaluate("id(a) != old, a.valid, a.color"), "(True, True, 5)");
 }
 
-TEST_F(WeakWrapperTest, WhatAnObjectRetainsEndsWithItsOwner) {
+TEST_F(WeakWrapperTest, RetainedObjectsEndWithTheirOwner) {
     EXPECT_EQ(Execute("class Level(object): pass\nlevel = Level()\nlevel.car = lamp()"), "");
     Lamp &car = *g_lamp;
     EXPECT_EQ(Execute("level.car.callback = level\nrider = lamp()\nrider.callback = level\nr = weakref.ref(level)"),

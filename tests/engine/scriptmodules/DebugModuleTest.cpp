@@ -33,7 +33,7 @@ protected:
 
 } // namespace
 
-TEST_F(DebugModule, PrintsWholeLines) {
+TEST_F(DebugModule, PrintsCompleteLines) {
     EXPECT_EQ(Execute("print 'a', 'b'\nsys.stdout.write('x')\nsys.stdout.write('y\\n\\nrest')"), "");
     EXPECT_THAT(Lines(), ElementsAre("40 a b", "40 xy", "40 "));
     EXPECT_EQ(Execute("sys.stderr.write('\\n')\nC_debug.message('m', 0)\nC_debug.message('n')"), "");
@@ -43,7 +43,7 @@ TEST_F(DebugModule, PrintsWholeLines) {
     EXPECT_EQ(Execute("sys.stdout.softspace = 'x'"), "TypeError: an int is required!");
 }
 
-TEST_F(DebugModule, ThreadsDoNotPrintIntoEachOthersLines) {
+TEST_F(DebugModule, ThreadsDoNotMixTheirLines) {
     EXPECT_EQ(Execute("import thread\nended = thread.allocate_lock()\nended.acquire()\n"
                       "def think():\n    print 'thinks'\n    print 'and',\n    ended.release()\n"
                       "class Slow(object):\n    def __str__(self):\n        thread.start_new_thread(think, ())\n"
@@ -53,8 +53,8 @@ TEST_F(DebugModule, ThreadsDoNotPrintIntoEachOthersLines) {
     EXPECT_THAT(Lines(), UnorderedElementsAre("40 thinks", "40 and", "40 a b c"));
 }
 
-// Many old programs begin with this.
-TEST_F(DebugModule, PrintsOnAfterAReloadOfSys) {
+// Many old scripts begin with these lines.
+TEST_F(DebugModule, PrintsAfterSysIsReloaded) {
     EXPECT_EQ(Execute("sys.path = list(sys.path)\nown = sys.path\nreload(sys)\nassert sys.path is own\n"
                       "sys.setdefaultencoding('utf-8')\nprint 'heard'\nprint >> sys.stderr, 'this, too'"),
               "");
@@ -62,7 +62,7 @@ TEST_F(DebugModule, PrintsOnAfterAReloadOfSys) {
     EXPECT_EQ(Execute("sys.setdefaultencoding('ascii')"), "");
 }
 
-TEST_F(DebugModule, AQuestionShowsBeforeItsAnswer) {
+TEST_F(DebugModule, PrintsAPromptBeforeTheAnswer) {
     EXPECT_EQ(
         Execute(
             "class Player(object):\n    def readline(self):\n        C_debug.message('types')\n        return '3\\n'\n"
@@ -74,7 +74,7 @@ TEST_F(DebugModule, AQuestionShowsBeforeItsAnswer) {
         {{"answers", "(3, '3')"}, {"raw_input(1, 2)", "TypeError: [raw_]input expected at most 1 arguments, got 2"}});
 }
 
-TEST_F(DebugModule, WithoutADebugger) {
+TEST_F(DebugModule, WorksWithoutADebugger) {
     ExpectResults({
         {"C_debug.process_command(), C_debug.wait_command(), C_debug.tell('lost')", "('e', None, None)"},
         {"C_debug.tell('x' * 65536)", "ValueError: a message has at most 65535 bytes"},
@@ -83,7 +83,7 @@ TEST_F(DebugModule, WithoutADebugger) {
     EXPECT_EQ(host.python.StopDebugger(), -1);
 }
 
-TEST_F(DebugModule, TalksToADebugger) {
+TEST_F(DebugModule, ExchangesMessagesWithADebugger) {
     EXPECT_EQ(Execute("import types\njdb = types.ModuleType('jdb')\nstarts = []\n"
                       "jdb.start = lambda: (starts.append(1), sys.settrace(lambda *a: None))\n"
                       "sys.modules['jdb'] = jdb"),
@@ -134,7 +134,7 @@ TEST_F(DebugModule, ProfilesOnRequest) {
 
 // The watchdog asks from its own thread while the scripts' thread is busy in a script or in an engine function. Both
 // stay busy until the watchdog has its answer, so the speed of the machine does not matter.
-TEST_F(DebugModule, TellsWhereAHangingScriptStands) {
+TEST_F(DebugModule, LogsTheStackOfAHangingScript) {
     for (const char *hang : {"while not select.select([answer], [], [], 0)[0]: pass", "os.read(answer, 1)"}) {
         log.Clear();
         int begin[2], answer[2];
@@ -142,7 +142,7 @@ TEST_F(DebugModule, TellsWhereAHangingScriptStands) {
         std::thread watchdog([&] {
             char byte;
             EXPECT_EQ(read(begin[0], &byte, 1), 1);
-            EXPECT_TRUE(Eventually([&] { // it has to come from there to the next line
+            EXPECT_TRUE(Eventually([&] { // the script needs some time to reach line 5
                 host.python.DumpScriptStack();
                 return log.Has("line 5 ,in 'hang'");
             }));

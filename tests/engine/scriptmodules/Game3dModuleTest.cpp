@@ -59,7 +59,7 @@ protected:
 
 } // namespace
 
-TEST_F(Game3dModule, TimersFireOnWholeFramesWhileTheyAreActive) {
+TEST_F(Game3dModule, TimersFireInWholeFramesWhileActive) {
     EXPECT_EQ(Execute("first = game3d.register_timer(90.0, lambda: call('given'))\n"
                       "game3d.register_timer(5, 40.0, lambda: call('chosen'))\n"
                       "game3d.register_timer(5, 1.0, lambda: call('taken'))\n"
@@ -73,12 +73,13 @@ TEST_F(Game3dModule, TimersFireOnWholeFramesWhileTheyAreActive) {
     EXPECT_EQ(Execute("game3d.register_timer(6, 1e30, lambda: call('in ages'))\n"
                       "for id in first, 5, 6: game3d.activate_timer(id, True)\n"),
               "");
-    game_.RunFrames(6); // 40 ms are a little more than a frame: the first time takes two, the next ones make up for it
+    // 40 ms are slightly more than a frame, so the timer first fires after two frames, and then catches up.
+    game_.RunFrames(6);
     EXPECT_EQ(Evaluate("[name for name, in calls]"), "['chosen', 'given', 'chosen', 'chosen', 'chosen']");
     EXPECT_EQ(Execute("del calls[:]; game3d.activate_timer(5, False); game3d.unregister_timer(first)"), "");
     game_.RunFrames(7);
     EXPECT_EQ(Evaluate("calls, game3d.register_timer(1.0, call) - first"), "([], 1)");
-    // All are due, and the first to be called stops the second and starts the third anew.
+    // All three timers are due. The first one stops the second, and restarts the third.
     EXPECT_EQ(Execute("def stop(): call('first'); game3d.activate_timer(8, False); game3d.activate_timer(9, True)\n"
                       "game3d.register_timer(7, 1.0, stop); game3d.register_timer(8, 1.0, lambda: call('second'))\n"
                       "game3d.register_timer(9, 1.0, lambda: call('third'))\n"
@@ -88,7 +89,7 @@ TEST_F(Game3dModule, TimersFireOnWholeFramesWhileTheyAreActive) {
     EXPECT_EQ(Evaluate("calls"), "[('first',), ('third',)]");
 }
 
-TEST_F(Game3dModule, TimersCanGoBehindTheirIdsBack) {
+TEST_F(Game3dModule, HandlesTimersWhoseEventsWereCancelled) {
     // Event ids are consecutive, so the timer has the id between these two.
     EXPECT_EQ(Execute("before = game3d.delay_exec(0, call)\n"
                       "game3d.register_timer(7, 1.0, call)\n"
@@ -103,7 +104,7 @@ TEST_F(Game3dModule, TimersCanGoBehindTheirIdsBack) {
     EXPECT_EQ(Evaluate("calls"), "[]");
 }
 
-TEST_F(Game3dModule, DelayedCallsComeOnceAndInTime) {
+TEST_F(Game3dModule, DelayedCallsRunOnceAndInTime) {
     EXPECT_EQ(Execute("game3d.delay_exec(0, call)\n"
                       "game3d.delay_exec(25, call, ('late',))\n"
                       "game3d.delay_exec(25, call, ('scaled',), True)\n"
@@ -124,7 +125,7 @@ TEST_F(Game3dModule, DelayedCallsComeOnceAndInTime) {
     EXPECT_EQ(Evaluate("len(calls)"), "3");
 }
 
-TEST_F(Game3dModule, ReadsTheConfigurationWhileItIsThere) {
+TEST_F(Game3dModule, ReadsTheConfigurationWhileItExists) {
     utils::XmlDoc config;
     config.LoadFromMemory("<kivo><client Title='One'/></kivo>");
     game_.config = &config;
@@ -133,14 +134,14 @@ TEST_F(Game3dModule, ReadsTheConfigurationWhileItIsThere) {
     EXPECT_EQ(Evaluate("game3d.get_config_attribute('client', 'Title')"), "RuntimeError: Config is released!");
 }
 
-TEST_F(Game3dModule, AnswersForFilesAndFolders) {
+TEST_F(Game3dModule, ReturnsPathsAndFolders) {
     TempFolder folder;
     game::FileSystemMgr files;
     files.Get("res").GetFiles().Init({{.loader = "discrete", .root = "files"}});
     game::ResFileSystem resources(files.Get("res"));
     common::g_interfaces.resFileSystem = &resources;
     ExpectResults({
-        {"game3d.get_resource_root().startswith('/')", "True"}, // as Python opens it
+        {"game3d.get_resource_root().startswith('/')", "True"}, // in a form that Python can open
         {"game3d.set_resource_root(game3d.get_resource_root())", "None"},
         {"game3d.make_relative_path(game3d.get_resource_root() + '/ui/a.xml')", R"('ui\\a.xml')"},
         {"game3d.get_resource_root(5)", "SystemError: failed without an exception"},
@@ -168,7 +169,7 @@ TEST_F(Game3dModule, GesturesHaveTheirOwnProperties) {
     game::GestureMgr::Instance().DeactivateGesture(game::IGestureMgr::kSweep);
 }
 
-TEST_F(Game3dModule, SetsTheLogsLevel) {
+TEST_F(Game3dModule, SetsTheLogLevel) {
     ExpectResults({
         {"game3d.set_log_level(100)", "None"},
         {"game3d.set_log_level(101)", "ValueError: Invalid log level"},
@@ -182,13 +183,13 @@ TEST_F(Game3dModule, CrashesOnRequest) {
     EXPECT_DEATH(Evaluate("game3d.crash()"), "");
 }
 
-TEST_F(Game3dModule, OneRunHasTheToken) {
+TEST_F(Game3dModule, OnlyOneProcessCanHaveAToken) {
     EXPECT_EQ(Execute("import os; token = 'test %d' % os.getpid()"), "");
     EXPECT_EQ(Evaluate("game3d.single_run(token), game3d.single_run(token), game3d.single_run(token + 'x')"),
               "(True, False, True)");
 }
 
-TEST_F(Game3dModule, AddsFontsFromTheGamesResources) {
+TEST_F(Game3dModule, AddsFontsFromResources) {
     TempFolder folder;
     folder.Write("files/noise.ttf", std::string(5000, 'x'));
     std::filesystem::copy_file(platform::FindFont("DejaVu Sans", false, false)->path, "files/own.ttf");
@@ -198,7 +199,7 @@ TEST_F(Game3dModule, AddsFontsFromTheGamesResources) {
     toolkit::ResourceOpener::current = &resources;
     EXPECT_EQ(Evaluate("[game3d.add_font_resource(name + '.ttf') for name in ('own', 'own', 'noise', 'none')]"),
               "[True, False, False, False]");
-    EXPECT_TRUE(log_.Has("Release FONT memory")); // what is no font does not stay in memory
+    EXPECT_TRUE(log_.Has("Release FONT memory")); // a file that is not a font does not stay in memory
     auto &fonts = toolkit::FontManager::Instance();
     EXPECT_EQ(fonts.CreateFont({.family = "DejaVu Sans"})->GetTypeId(), toolkit::FreeTypeFont::kTypeId);
     fonts.Enable(false);

@@ -37,7 +37,7 @@ TEST_F(Math3dModule, Vectors) {
     });
 }
 
-TEST_F(Math3dModule, VectorsChange) {
+TEST_F(Math3dModule, ChangesVectors) {
     EXPECT_EQ(Execute("v = vector(3, 4, 0)\nv.normalize(10)\nw = vector(v)\nw.from_string('1,2')\nw.x = True"), "");
     EXPECT_EQ(Evaluate("v, w"), "(<6.000000, 8.000000, 0.000000>, <1.000000, 8.000000, 0.000000>)");
     EXPECT_EQ(Execute("w.from_string('4,5,6')\nw.intrp(w, v, 0.5)"), "");
@@ -61,7 +61,7 @@ TEST_F(Math3dModule, Matrices) {
         {"matrix(5)", "TypeError: arg must be a math3d.matrix!"},
         {"vector(1, 1, 1) * m", "<3.000000, 5.000000, -1.000000>"},
         {"m.mulvec3x3(vector(1, 1, 1))", "<2.000000, 3.000000, -4.000000>"},
-        {"m.scale", "<-2.000000, 3.000000, 4.000000>"}, // the mirrored axis shows in x
+        {"m.scale", "<-2.000000, 3.000000, 4.000000>"}, // a mirrored matrix has a negative x scale
         {"m * 2L", "TypeError: matrix * matrix, vecotr * matrix or matirx * int/float is allowed!"},
         {"2 * m", "TypeError: matrix * matrix, vecotr * matrix or matirx * int/float is allowed!"},
         {"m - m == m * 0", "True"},
@@ -90,7 +90,7 @@ TEST_F(Math3dModule, Matrices) {
     });
 }
 
-TEST_F(Math3dModule, MatricesChange) {
+TEST_F(Math3dModule, ChangesMatrices) {
     EXPECT_EQ(Execute("m = matrix.make_translation(1, 2, 3)\n"
                       "m.rotation = matrix.make_rotation_x(0.5)\n"
                       "m.scale = vector(2, 2, 2)\n"
@@ -130,7 +130,7 @@ TEST_F(Math3dModule, Rotations) {
     });
 }
 
-TEST_F(Math3dModule, ValuesAreCopiedAndPickledWhole) {
+TEST_F(Math3dModule, CopiesAndPicklesValues) {
     EXPECT_EQ(Execute("import copy, pickle\n"
                       "m = matrix()\nm.set_all(range(16))\n"
                       "values = {'v': vector(1, 2, 3), 'p': vector2(4, 5), 'r': rotation(0, 1, 2, 3), 'm': m}"),

@@ -65,13 +65,13 @@ TEST_F(PackageModule, OtherThreadsRunWhileAScriptReadsAFile) {
     files_.Get("script").RemoveListener(&disk);
 }
 
-TEST_F(PackageModule, DropsCachedFiles) {
+TEST_F(PackageModule, RemovesCachedFiles) {
     files_.Get("script").EnableFileCache(true);
     EXPECT_EQ(Evaluate("package.get_file('a.txt', '') and package.remove_cache('a.txt')"), "True");
     EXPECT_EQ(Evaluate("package.remove_cache('a.txt', ''), package.remove_res_cache('a.txt')"), "(False, False)");
 }
 
-TEST_F(PackageModule, MakesModulesOfCode) {
+TEST_F(PackageModule, CreatesModulesFromCode) {
     EXPECT_EQ(Execute("def load(name, code, *path):\n"
                       "    return package.new_module(name, compile(code, 'from/archive.py', 'exec'), *path)\n"
                       "made = load('made', 'value = 5', ['folder'])"),

@@ -99,7 +99,7 @@ TEST_F(ProfilingModule, ReadsTimersAndCountersOfTheLastFrame) {
     EXPECT_EQ(Evaluate("profiling.get_timer_data('Render')"), "0.0");
 }
 
-TEST_F(ProfilingModule, DrivesTheCharts) {
+TEST_F(ProfilingModule, ControlsTheCharts) {
     ChartUtils utils;
     g_interfaces.utils = &utils;
     EXPECT_EQ(Execute("profiling.activate_timer_graph(True)\n"
@@ -124,7 +124,7 @@ TEST_F(ProfilingModule, DrivesTheCharts) {
     EXPECT_EQ(utils.charts.activated, (std::vector{std::pair(5, true)}));
 }
 
-TEST_F(ProfilingModule, CountsDeviceMemory) {
+TEST_F(ProfilingModule, ReportsDeviceMemory) {
     rm::AddResourceMemory(rm::ResourceType::Texture, 100);
     rm::AddMemoryCopy(7);
     ExpectResults({
@@ -151,7 +151,7 @@ TEST_F(ProfilingModule, ListsRunningProgramsInALaterFrame) {
     g_interfaces.asyncLoader = nullptr;
 }
 
-TEST_F(ProfilingModule, AnswersWithoutWhatItMeasures) {
+TEST_F(ProfilingModule, WorksWithoutProfilers) {
     ExpectResults({
         {"profiling.mem_profiler.start('x'), profiling.mem_profiler.dump_loader()", "(None, None)"},
         {"profiling.get_video_card_name(), profiling.get_device_model()", "('', 'pc')"},

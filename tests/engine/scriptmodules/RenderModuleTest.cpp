@@ -26,7 +26,7 @@ struct RenderModule : testing::Test, RendererRig {
     }
 };
 
-TEST_F(RenderModule, AGroupChangesItsOwnMaterialsUntilItIsReset) {
+TEST_F(RenderModule, AMaterialGroupChangesOnlyItsOwnMaterials) {
     const MaterialGroupDataPtr data = renderer.LoadMaterialGroupData("tree.mtg");
     const MaterialGroupPtr group = renderer.CreateMaterialGroup();
     group->AddData(data.get());
@@ -61,7 +61,7 @@ TEST_F(RenderModule, AGroupChangesItsOwnMaterialsUntilItIsReset) {
     EXPECT_EQ(group->GetMaterial(1)->GetDiffuse(), data->GetMaterial(1)->GetDiffuse());
 }
 
-TEST_F(RenderModule, AResourceMustBeLoadedAndOfTheRightKind) {
+TEST_F(RenderModule, RefusesResourcesThatAreNotLoadedOrOfAnotherType) {
     SharedObject *resource = MaterialGroupDataMgr::Instance().Create("tree.mtg", false);
     Hand(python::Resource::Take(resource));
     EXPECT_EQ(Evaluate("render.material_group_data(it)"), "ValueError: MaterialGroupData create error!");
@@ -74,8 +74,8 @@ TEST_F(RenderModule, AResourceMustBeLoadedAndOfTheRightKind) {
     });
 }
 
-TEST_F(RenderModule, AProviderFeedsATexture) {
-    struct Film final : dyntex::IDataProviderPBO {
+TEST_F(RenderModule, CreatesATextureFromADataProvider) {
+    struct FakeVideo final : dyntex::IDataProviderPBO {
         void GetTransform(float[16]) const override {}
         int32_t GetWidth() const override { return 8; }
         int32_t GetHeight() const override { return 4; }
@@ -84,7 +84,7 @@ TEST_F(RenderModule, AProviderFeedsATexture) {
         void CopyTo(void *, int32_t) override {}
         int32_t GetDataSize() const override { return 8 * 4 * 4; }
     };
-    Hand(python::DataProvider(std::make_shared<Film>()));
+    Hand(python::DataProvider(std::make_shared<FakeVideo>()));
     EXPECT_EQ(Evaluate("render.texture('', data_provider=it).size"), "(8, 4)");
     Hand(python::DataProvider());
     EXPECT_EQ(Evaluate("render.texture('', data_provider=it)"), "ValueError: m_data_provider is NULL!");

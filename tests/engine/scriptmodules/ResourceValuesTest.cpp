@@ -71,7 +71,7 @@ TEST(ResourceValues, Tasks) {
 }
 
 TEST(ResourceValues, DataProviders) {
-    struct Film final : dyntex::IDataProvider {
+    struct FakeVideo final : dyntex::IDataProvider {
         void GetTransform(float matrix[16]) const override {
             for (int i = 0; i < 16; ++i) matrix[i] = float(i);
         }
@@ -82,8 +82,8 @@ TEST(ResourceValues, DataProviders) {
         bool HasData() const override { return false; }
     };
     python::RequireDyntexModule();
-    python::RequireDyntexModule(); // the second time it stands
-    SetGlobal("film", python::MakeValue(python::DataProvider(std::make_shared<Film>())));
+    python::RequireDyntexModule(); // the second call finds the existing module
+    SetGlobal("film", python::MakeValue(python::DataProvider(std::make_shared<FakeVideo>())));
     ExpectResults({
         {"film, film.size, film.transform[:3], len(film.transform)",
          "(dyntex.data_provider, (640, 480), (0.0, 1.0, 2.0), 16)"},

@@ -11,7 +11,7 @@ protected:
     void TearDown() override { EXPECT_EQ(Execute("unlock_tagged_dict()"), ""); }
 };
 
-TEST_F(TaggedDict, AnswersAsADictionary) {
+TEST_F(TaggedDict, BehavesLikeADictionary) {
     ExpectResults({
         {"len(taggeddict()), taggeddict(), taggeddict().keys(), taggeddict().get(1)", "(0, {}, [], None)"},
         {"taggeddict()[1]", "KeyError: 1"},
@@ -30,7 +30,7 @@ TEST_F(TaggedDict, AnswersAsADictionary) {
 }
 
 // Covers the change between the two memory layouts, and keys that collide.
-TEST_F(TaggedDict, FindsEveryKeyAtEverySize) {
+TEST_F(TaggedDict, FindsAllKeysAtAnySize) {
     EXPECT_EQ(Execute("keys = [0, 15, 30, 1, 16, 31, 2, 60, 120, 'x', 'y', (1,), 1.5, 45, 75, 7, 22, 37, 52, 'z']\n"
                       "t = taggeddict()\n"
                       "def whole(present):\n"
@@ -47,18 +47,18 @@ TEST_F(TaggedDict, FindsEveryKeyAtEverySize) {
               "");
 }
 
-TEST_F(TaggedDict, KeepsItsOrderAndSizes) {
+TEST_F(TaggedDict, HasAFixedOrderAndSize) {
     EXPECT_EQ(Execute("t = taggeddict(dict.fromkeys(range(15)))\nsmall = t.__sizeof__()\nt[15] = None"), "");
     ExpectResults({
         {"small, t.__sizeof__()", "(128, 160)"},
-        // Each home is taken by the first that wants it; the others fill up from the front.
+        // The first key for a slot gets it. Keys that collide fill the free slots from the front.
         {"taggeddict({4: 4, 0: 0, 1: 1, 8: 8}).keys()", "[0, 1, 4, 8]"},
     });
     EXPECT_EQ(Execute("t = taggeddict({1: 'a'})\nt[1.0] = 'b'"), "");
-    EXPECT_EQ(Evaluate("t"), "{1.0: 'b'}"); // the new key object too
+    EXPECT_EQ(Evaluate("t"), "{1.0: 'b'}"); // the new key object replaces the old one
 }
 
-TEST_F(TaggedDict, LockedOnesRefuseChanges) {
+TEST_F(TaggedDict, RefusesChangesWhileLocked) {
     ExpectResults({
         {"is_tagged_dict_locked(), lock_tagged_dict(), lock_tagged_dict(1), is_tagged_dict_locked()",
          "(False, True, False, True)"},
@@ -71,7 +71,7 @@ TEST_F(TaggedDict, LockedOnesRefuseChanges) {
     });
 }
 
-TEST_F(TaggedDict, CopiesAndPicklesAsPlainDictionaries) {
+TEST_F(TaggedDict, CopiesAndPicklesAsAPlainDictionary) {
     EXPECT_EQ(Execute("shared = []\nt = taggeddict({1: taggeddict({2: shared})})\nplain = copy.deepcopy(t)\n"
                       "loop = taggeddict()\nloop[1] = loop"),
               "");
@@ -89,7 +89,7 @@ TEST_F(TaggedDict, CopiesAndPicklesAsPlainDictionaries) {
     EXPECT_EQ(Evaluate("gone()"), "None");
 }
 
-TEST_F(TaggedDict, IteratorsNoticeAnotherSize) {
+TEST_F(TaggedDict, IteratorsDetectAChangedSize) {
     EXPECT_EQ(
         Execute("t = taggeddict({1: 1, 2: 2})\ni = iter(t)\nfirst = next(i)\nhint = i.__length_hint__()\nt[3] = 3\n"
                 "empty = taggeddict()\nkeys, items = empty.iterkeys(), empty.iteritems()\nempty[1] = 1"),
@@ -104,7 +104,7 @@ TEST_F(TaggedDict, IteratorsNoticeAnotherSize) {
 }
 
 // Comparing and hashing keys and deleting values runs script code, which may change the dictionary in the meantime.
-TEST_F(TaggedDict, SurvivesScriptsInItsMiddle) {
+TEST_F(TaggedDict, KeysMayChangeItDuringACall) {
     EXPECT_EQ(Execute("class Key(object):\n"
                       "    def __init__(self, act): self.act = act\n"
                       "    def __hash__(self): return 1\n"
@@ -128,7 +128,7 @@ TEST_F(TaggedDict, SurvivesScriptsInItsMiddle) {
     });
 }
 
-TEST_F(TaggedDict, OutlivesACollectionInItsWalkAndALongChain) {
+TEST_F(TaggedDict, SurvivesGarbageCollectionAndDeepNesting) {
     EXPECT_EQ(Execute("import weakref\nclass C: pass\n"
                       "d = taggeddict(dict.fromkeys(range(20000)))\nunlock_tagged_dict()\ngc.collect()\n"
                       "c = C(); c.me = c; w = weakref.ref(c, lambda w: d.clear()); del c\nitems = d.items()"),

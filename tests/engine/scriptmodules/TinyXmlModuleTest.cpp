@@ -28,7 +28,7 @@ TEST(TinyXmlModule, ReadsAndWritesDocuments) {
     EXPECT_NE(folder.Read("out.xml").find("<new />"), std::string::npos);
 }
 
-TEST(TinyXmlModule, RefusesWhatWouldCrashOrStallIt) {
+TEST(TinyXmlModule, RefusesTooDeepOrLargeDocuments) {
     ASSERT_EQ(Execute("from _tinyxml import *"), "");
     ExpectResults({
         {"TiXmlDocument().LoadFile('.')", "False"},

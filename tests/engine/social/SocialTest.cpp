@@ -16,7 +16,7 @@ using farrowsdk::SdkEvent;
 
 const bool usesScripts = UseInterpreter(CreateScriptModule);
 
-TEST(Social, WithoutALibraryEveryMethodHasItsFixedAnswer) {
+TEST(Social, ReturnsDefaultsWithoutALibrary) {
     CapturedLog log;
     ASSERT_EQ(Execute("import social\nc = social.get_channel()"), "");
     ExpectResults({
@@ -42,7 +42,7 @@ TEST(Social, WithoutALibraryEveryMethodHasItsFixedAnswer) {
     EXPECT_TRUE(log.Lines().empty());
 }
 
-TEST(Social, AttributesKeepOnlyWhatFits) {
+TEST(Social, AttributesRefuseInvalidValues) {
     ASSERT_EQ(Execute("import social\nc = social.get_channel()\nc.price_locale_ids = 'CNY', 'USD'"), "");
     EXPECT_THAT(Execute("c.price_locale_ids = 'EUR', 1"), testing::StartsWith("TypeError"));
     EXPECT_EQ(Evaluate("c.price_locale_ids"), "('CNY', 'USD')");
@@ -52,7 +52,7 @@ TEST(Social, AttributesKeepOnlyWhatFits) {
     EXPECT_EQ(Evaluate("c.price_locale_ids, c.login_callback, c.order_callback"), "(None, None, None)");
 }
 
-TEST(Social, AnswersThatOnlyOtherPlatformsGiveReachTheirCallbacks) {
+TEST(Social, CallsCallbacksForEventsOfOtherPlatforms) {
     ASSERT_EQ(Execute("import social\nc = social.get_channel()\ncalls = []\ndef note(*given): calls.append(given)\n"
                       "c.web_view_callback = c.code_scanner_callback = c.is_tovel_updated_callback = note"),
               "");
@@ -71,7 +71,7 @@ TEST(Social, AnswersThatOnlyOtherPlatformsGiveReachTheirCallbacks) {
     EXPECT_EQ(Evaluate("calls"), "[('a', 'b'), (4, 'code'), (True,), (3, 0, ''), (0, 1, 'no')]");
 }
 
-TEST(Social, AThumbnailFitsItsSquare) {
+TEST(Social, ThumbnailsFitIntoASquare) {
     image::ImageLoader::Instance();
     const std::array<uint32_t, 4> cases[] = {
         {1280, 720, 120, 67}, {121, 121, 120, 120}, {100, 80, 100, 80}, {4000, 10, 0, 0}};

@@ -30,7 +30,7 @@ ChunkData ReadChunk(const std::string &bytes, int dimension = 8) {
     return data;
 }
 
-TEST(TerrainFile, VersionsDecideTheScalesAndAShortBlockLeavesTheDefaults) {
+TEST(TerrainFile, ReadsScalesByVersionAndKeepsDefaults) {
     TerrainFiles land = {.defaultScale = 3,
                          .gridSize = 5,
                          .chunks = {{-2, 2}},
@@ -53,7 +53,7 @@ TEST(TerrainFile, VersionsDecideTheScalesAndAShortBlockLeavesTheDefaults) {
     EXPECT_THAT(shorter.layerScales, Each(1));
 }
 
-TEST(TerrainFile, WhatIsImpossibleIsRefusedAndChangesNothing) {
+TEST(TerrainFile, RefusesInvalidValues) {
     const std::string good = TerrainFiles{.waterEffect = "w.fx"}.Header();
     const std::pair<std::string, const char *> cases[] = {
         {TerrainFiles{.version = 13}.Header(), "terrain version too new to read"},
@@ -77,7 +77,7 @@ TEST(TerrainFile, WhatIsImpossibleIsRefusedAndChangesNothing) {
     }
 }
 
-TEST(TerrainFile, ACutAnywhereIsNoticed) {
+TEST(TerrainFile, DetectsTruncationAnywhere) {
     const std::string whole = TerrainFiles{.chunks = {{0, 0}}, .waterEffect = "w.fx"}.Header();
     for (size_t size = 0; size < whole.size(); ++size) {
         TerrainFile file;
@@ -86,7 +86,7 @@ TEST(TerrainFile, ACutAnywhereIsNoticed) {
     }
 }
 
-TEST(ChunkFile, AllFormsOfHeightsAndBlendMapsGiveTheSameChunk) {
+TEST(ChunkFile, ReadsAllFormsOfHeightsAndBlendMaps) {
     TerrainFiles land = {.unitSize = 2,
                          .height = [](float x, float) { return x * 0.75f; },
                          .layers = {{"a"},
@@ -108,7 +108,7 @@ TEST(ChunkFile, AllFormsOfHeightsAndBlendMapsGiveTheSameChunk) {
     }
 }
 
-TEST(ChunkFile, WaterLeavesOutTheCellsUnderTheGroundButNotHoles) {
+TEST(ChunkFile, WaterSkipsCellsBelowTheGroundButNotHoles) {
     TerrainFiles land = {.height = [](float x, float) { return x; },
                          .isHole = [](float x, float z) { return x > 3 && z > 3; }};
     land.water = {.height = -2.5f, .covers = [](float, float z) { return z > 0; }};
@@ -120,7 +120,7 @@ TEST(ChunkFile, WaterLeavesOutTheCellsUnderTheGroundButNotHoles) {
 }
 
 // Files have no end mark. If a file is truncated between two blocks, only the later blocks are missing.
-TEST(ChunkFile, ACutInsideAnyBlockIsNoticed) {
+TEST(ChunkFile, DetectsTruncationInsideBlocks) {
     TerrainFiles land = {.dimension = 2, .layers = {{"a"}, {"b", [](float x, float) { return x; }, "n"}}};
     land.color = land.mask = [](float, float) { return 7u; };
     land.water = {.texture = "w"};
@@ -144,7 +144,7 @@ TEST(ChunkFile, ACutInsideAnyBlockIsNoticed) {
     }
 }
 
-TEST(ChunkFile, WhatIsDamagedIsRefused) {
+TEST(ChunkFile, RefusesInvalidBlocks) {
     const Blocks good = TerrainFiles{.layers = {{"a"}, {"b", [](float x, float) { return x; }}}}.Blocks(0, 0);
     const std::tuple<uint32_t, std::string, const char *> cases[] = {
         {0, "", "missing"},

@@ -59,7 +59,7 @@ protected:
         hits += found.IsHit();
         EXPECT_EQ(found.GetColor(), wanted.GetColor());
         EXPECT_NEAR(found.GetFraction(), wanted.GetFraction(), 1e-5f);
-        // A body that touches several triangles from the start has hit any one of them.
+        // If a body touches several triangles at the start, each test may report another one.
         EXPECT_THAT(found.GetPoint(), tests::IsNear(wanted.GetPoint(), wanted.GetFraction() > 0 ? 2e-3f : 4));
     }
 
@@ -71,7 +71,7 @@ protected:
     mutable int hits = 0;
 };
 
-TEST_F(SolidGround, RaysHitItAsTheyHitAMesh) {
+TEST_F(SolidGround, RaysHitItLikeAMesh) {
     std::vector<std::pair<Vector3, Vector3>> ways = {
         {{4, 9, 4}, {4, -9, 4}},         {{3, 9, 5}, {3, -9, 5}},
         {{kHalf, 9, 0}, {kHalf, -9, 0}}, {{-99, 1, 4}, {99, 1, 4}},
@@ -88,8 +88,9 @@ TEST_F(SolidGround, RaysHitItAsTheyHitAMesh) {
     EXPECT_GT(hits, 1000);
 }
 
-TEST_F(SolidGround, BodiesTouchItAsTheyTouchAMesh) {
-    int crossed = 0, wanted = 0; // triangles: a few more or less where a way grazes their boxes
+TEST_F(SolidGround, SweepsHitItLikeAMesh) {
+    // Number of triangles; it may differ slightly, because some sweeps only graze a triangle's box.
+    int crossed = 0, wanted = 0;
     for (IColObject *made :
          {system.CreateSphere(0.7f), system.CreateBox({1, 0.5f, 2}), system.CreateCapsule(0.5f, 2)}) {
         const Held<IColObject> body(made);
@@ -116,7 +117,7 @@ TEST_F(SolidGround, BodiesFallOnItAndThroughItsHoles) {
             ball->SetMass(1);
             scene->AddColObject(ball.get());
         }
-        // Longer, and the least difference would grow as they roll.
+        // Not longer, because small differences grow while the balls roll.
         for (int frame = 0; frame < 120; ++frame) scene->Update(1.f / 60);
     }
     for (unsigned i = 1; i <= 3; ++i)
@@ -126,7 +127,7 @@ TEST_F(SolidGround, BodiesFallOnItAndThroughItsHoles) {
     EXPECT_GT(fieldScene->GetColObject(2)->GetPosition().y, kPlace.y - 4);
 }
 
-TEST_F(SolidGround, ASavedSceneHasItAsAMesh) {
+TEST_F(SolidGround, IsSavedAsAMesh) {
     const tests::ResourceFolder folder;
     ASSERT_TRUE(fieldScene->Save((folder.Path() / "ground.col").c_str(), false));
     const Held<ISceneCol> loaded(system.CreateSceneCol());

@@ -26,7 +26,7 @@ void ExpectCover(int dimension, const Resolutions &resolutions) {
     ASSERT_EQ(open, rim);
 }
 
-TEST(IndexLists, EveryMeetingOfLevelsCoversTheChunkOnceAndHasItsNeighboursBorderVertices) {
+TEST(IndexLists, AllCombinationsOfLevelsCoverTheChunkWithoutGaps) {
     for (const int dimension : {1, 2, 5, 6, 12, 16})
         for (int levels = 0; levels < 1024; ++levels) {
             Resolutions resolutions = {GetResolution(dimension, levels >> 8)};
@@ -37,7 +37,7 @@ TEST(IndexLists, EveryMeetingOfLevelsCoversTheChunkOnceAndHasItsNeighboursBorder
         }
 }
 
-TEST(IndexLists, FullDetailIsWhatQueriesSeeAndLevelsHalveItWhileItStaysEven) {
+TEST(IndexLists, LevelsHalveTheResolutionWhileItIsEven) {
     EXPECT_EQ(ListLevel(6, {6, {6, 6, 6, 6}}), ListCells(6, [](GridPoint) { return true; }));
     EXPECT_EQ(ListCells(2, [](GridPoint cell) { return cell.row == 0; }),
               (Indices{0, 4, 1, 0, 3, 4, 2, 1, 4, 2, 4, 5}));

@@ -32,7 +32,7 @@ protected:
     TerrainFiles land = {.chunks = {{0, 0}}, .layers = {{"w.png"}}};
 };
 
-TEST_F(TerrainPicture, LayersLieWherePickTextureFindsThemAndHolesShowNothing) {
+TEST_F(TerrainPicture, DrawsLayersWherePickTextureFindsThem) {
     land.layers = {{"w.png", [](float, float) { return 1.f; }},
                    {"r.png", [](float x, float) { return float(x > 0); }},
                    {"g.png", [](float, float z) { return float(z > 2); }},
@@ -54,7 +54,7 @@ TEST_F(TerrainPicture, LayersLieWherePickTextureFindsThemAndHolesShowNothing) {
     EXPECT_STREQ(scene->GetTerrain()->PickTexture({{0, 1, 0}, {0, -2, 0}}, nullptr), "g.png");
 }
 
-TEST_F(TerrainPicture, LayersTileByTheFirstCoordinatesAndTheLightMapLiesByTheSecond) {
+TEST_F(TerrainPicture, TilesLayersAndPlacesTheLightMap) {
     rig.WritePicture("tile.png", "rrgg rrgg bbww bbww");
     land.layers = {{"tile.png"}};
     land.layerScales[0] = 0.25f;
@@ -74,14 +74,14 @@ TEST_F(TerrainPicture, LayersTileByTheFirstCoordinatesAndTheLightMapLiesByTheSec
     EXPECT_EQ(Middle(), Rgb(0xFF8000, 1));
 }
 
-TEST_F(TerrainPicture, ItIsLitByItsNormalTexturesAndFoggedAlsoUnderDeferredLighting) {
+TEST_F(TerrainPicture, AppliesNormalMapsAndFog) {
     rig.WritePicture("lean.png", "b");
     scene->SetAmbientColor(0xFF000000);
     world::ILight &sun = *scene->CreateLight(render::LightType::Directional);
     sun.GetSpaceNode()->SetWorldOrientation({}, math3d::Vector3{0.6f, -0.8f, 0}, {0, 0, 1});
     land.layers = {{"w.png"}, {"w.png", [](float x, float) { return float(x > 0); }, "lean.png"}};
     LoadLand(land);
-    // Blue is the normal (-1, -1, 1) of the picture: (-1, 1, 1) in the world.
+    // Blue in the normal map is the normal (-1, -1, 1), which is (-1, 1, 1) in world space.
     const auto expectLit = [&](int tolerance) {
         const tests::Picture picture = Show();
         EXPECT_EQ(picture.At(48, 32), Rgb(0xCCCCCC, tolerance));
@@ -100,7 +100,7 @@ TEST_F(TerrainPicture, ItIsLitByItsNormalTexturesAndFoggedAlsoUnderDeferredLight
     rig.renderer.EnableDeferredLighting(false);
 }
 
-TEST_F(TerrainPicture, ItTakesShadowsAndThrowsThemIfItsFileSaysSo) {
+TEST_F(TerrainPicture, ReceivesAndCastsShadows) {
     rig.renderer.EnableShadowMap(true);
     scene->SetAmbientColor(kBlue);
     world::ILight &sun = *scene->CreateLight(render::LightType::Directional);
@@ -127,7 +127,7 @@ TEST_F(TerrainPicture, ItTakesShadowsAndThrowsThemIfItsFileSaysSo) {
 }
 
 // There is a slope behind the pond. The pond is 1 below the camera. The background is blue.
-TEST_F(TerrainPicture, MirrorsShowTheChunksWhoseFilesSaySo) {
+TEST_F(TerrainPicture, MirrorsShowOnlyReflectedChunks) {
     const char *mirror = "00000001-00000002-00000003-0000000A";
     Save("pond", tests::ModelFile::Of(tests::Shape::Quad({0, 0, 4.5f}, {10, 0, 0}, {0, 0, 2}),
                                       {.technique = "common\\shader\\mirror.fx::TShader", .mode = 1}));
@@ -158,7 +158,7 @@ TEST_F(TerrainPicture, MirrorsShowTheChunksWhoseFilesSaySo) {
     EXPECT_EQ(reflection(), "bbbbbbbb");
 }
 
-TEST_F(TerrainPicture, DetailFallsWithDistanceAndNoCrackOpens) {
+TEST_F(TerrainPicture, ReducesDetailWithDistanceWithoutCracks) {
     land = {.dimension = 16, .unitSize = 0.125f, .height = [](float x, float z) {
                 return 0.1f * std::sin(19 * x) * std::cos(23 * z);
             }};
@@ -180,7 +180,7 @@ TEST_F(TerrainPicture, DetailFallsWithDistanceAndNoCrackOpens) {
     EXPECT_EQ(tests::heapCalls, before);
 }
 
-TEST_F(TerrainPicture, WhatIsSetReachesTheChunksThatComeLater) {
+TEST_F(TerrainPicture, SettingsApplyToChunksLoadedLater) {
     land.chunks = {{0, 0}, {1, 0}};
     WriteLand(land);
     OpenLand();
@@ -201,7 +201,7 @@ TEST_F(TerrainPicture, WhatIsSetReachesTheChunksThatComeLater) {
     EXPECT_EQ(Row(), "..wwww..");
 }
 
-TEST_F(TerrainPicture, AChunksOwnEffectGetsTheTexturesOfScripts) {
+TEST_F(TerrainPicture, CustomEffectsGetTexturesFromScripts) {
     Write("own.kfx", R"(matrix4 wvp : WorldViewProjection;
         technique TerrainTech { pass { VertexShader = "own.vs" vs_3_0 main; PixelShader = "own.ps" ps_3_0 main; } })");
     Write("own_gl.vs",
@@ -219,7 +219,7 @@ TEST_F(TerrainPicture, AChunksOwnEffectGetsTheTexturesOfScripts) {
     EXPECT_EQ(Middle(), Rgb(kRed));
 }
 
-TEST_F(TerrainPicture, WaterOfEitherKindLiesOverItsCells) {
+TEST_F(TerrainPicture, DrawsBothKindsOfWater) {
     rig.WritePicture("clear.png", "-");
     land.layers = {{"g.png"}};
     land.height = [](float, float) { return -0.01f; };
@@ -256,7 +256,7 @@ TEST_F(TerrainPicture, WaterOfEitherKindLiesOverItsCells) {
         EXPECT_EQ(lookInFog(), "wwww wwww wwww wwww") << effect;
     }
 
-    // The file's scale of 0 stretches one spot of the picture over all.
+    // The material file sets the scale to 0, so a single texel covers all of the water.
     rig.WritePicture("stripes.png", "bbww");
     land.water->texture = "stripes.png";
     Reload();

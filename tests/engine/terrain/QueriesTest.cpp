@@ -26,13 +26,13 @@ struct Collector final : ITerrain::IntersectCallback {
     bool OnTriangle(const float v[9], const uint32_t userData[3]) override {
         triangles.push_back({{{v[0], v[1], v[2]}, {v[3], v[4], v[5]}, {v[6], v[7], v[8]}}});
         for (int i = 0; i < 3; ++i) EXPECT_EQ(userData[i], uint32_t(v[3 * i] + 100));
-        return goesOn;
+        return continues;
     }
     std::vector<std::array<Vector3, 3>> triangles;
-    bool goesOn = true;
+    bool continues = true;
 };
 
-TEST_F(TerrainQueries, HeightsNormalsRaysAndBoxesSeeTheSameTrianglesAndNoHoles) {
+TEST_F(TerrainQueries, AllQueriesSeeTheSameTriangles) {
     land.mask = [](float x, float) { return uint32_t(x + 100); };
     land.isHole = [](float x, float) { return x > 12; };
     const ITerrain &terrain = LoadLand(land);
@@ -57,13 +57,13 @@ TEST_F(TerrainQueries, HeightsNormalsRaysAndBoxesSeeTheSameTrianglesAndNoHoles) 
     }
 
     Collector some, first;
-    first.goesOn = false;
+    first.continues = false;
     for (Collector *collector : {&some, &first}) terrain.AABBCast({{9, 9, 1.5f}, {7, -9, 0.5f}}, *collector);
     EXPECT_EQ(some.triangles.size(), 4);
     EXPECT_EQ(first.triangles.size(), 2);
 }
 
-TEST_F(TerrainQueries, AMovedTerrainAnswersFromItsNewPlaceAlsoForWhatComesLater) {
+TEST_F(TerrainQueries, QueriesFollowAMovedTerrain) {
     common::g_interfaces.collision = &collision::GetColSystem();
     land.layers = {{"g.png"}};
     land.water = {.height = 1, .texture = "b.png"};
@@ -98,7 +98,7 @@ TEST_F(TerrainQueries, AMovedTerrainAnswersFromItsNewPlaceAlsoForWhatComesLater)
     EXPECT_EQ(FindChunk(1, 0)->GetSpaceNode()->GetWorldPosition(), way + (Vector3{16, 0, 0}));
 }
 
-TEST_F(TerrainQueries, ARayFindsTheNearestFrontBeforeItsEndAndNothingThatIsNoNumber) {
+TEST_F(TerrainQueries, RaysFindTheNearestFrontFaceAndRefuseInvalidNumbers) {
     land.height = [](float x, float) { return std::abs(x) == 12 ? 4.f : 0.f; };
     const ITerrain &terrain = LoadLand(land);
     for (const float side : {-1.f, 1.f}) {
@@ -118,7 +118,7 @@ TEST_F(TerrainQueries, ARayFindsTheNearestFrontBeforeItsEndAndNothingThatIsNoNum
     EXPECT_TRUE(terrain.GetChunkHeights({2, 0}).empty());
 }
 
-TEST_F(TerrainQueries, WaterIsFoundOverItsCellsAndOnlyDownwards) {
+TEST_F(TerrainQueries, FindsWaterOnlyAboveItsCellsAndDownwards) {
     land.height = [](float, float z) { return z / 4; };
     land.layers = {{"g.png"}};
     land.water = {.height = 1, .texture = "b.png", .covers = [](float x, float) { return x > 2; }};
@@ -139,7 +139,7 @@ TEST_F(TerrainQueries, WaterIsFoundOverItsCellsAndOnlyDownwards) {
     EXPECT_TRUE(!terrain.PickTexture({{3, 1.5f, 0}, {0, -1, 0}}, &below) && below);
 }
 
-TEST_F(TerrainQueries, AChunkSortsByItsDepthWhichIsNoneBehindTheEye) {
+TEST_F(TerrainQueries, ChunksAreSortedByDepth) {
     LoadLand(land);
     ChunkLod &chunk = *FindChunk(1, 0);
     chunk.SetSortBias(2);
@@ -148,7 +148,7 @@ TEST_F(TerrainQueries, AChunkSortsByItsDepthWhichIsNoneBehindTheEye) {
     EXPECT_EQ(chunk.GetSortDistance({6, 3, 0}), 111);
 }
 
-TEST_F(TerrainQueries, ActiveChunksAreInTheCollisionSceneWithTheirHoles) {
+TEST_F(TerrainQueries, ActiveChunksAreInTheCollisionScene) {
     common::g_interfaces.collision = &collision::GetColSystem();
     land.isHole = [](float x, float z) { return x > 12 && z > 12; };
     const ITerrain &terrain = LoadLand(land);
@@ -157,10 +157,10 @@ TEST_F(TerrainQueries, ActiveChunksAreInTheCollisionSceneWithTheirHoles) {
         const collision::IColResult *result = solid.HitByRay({x, 5, z}, {x, -5, z}, {});
         return result && result->IsHit() ? result->GetPoint().y : 99;
     };
-    for (const math3d::Vector2 place : {math3d::Vector2{0.3f, 1.1f}, {-17.5f, 3}, {9.2f, 10.7f}, {8.4f, 9.1f}}) {
+    for (const math3d::Vector2 position : {math3d::Vector2{0.3f, 1.1f}, {-17.5f, 3}, {9.2f, 10.7f}, {8.4f, 9.1f}}) {
         float height = 0;
-        terrain.GetHeight(place, &height);
-        EXPECT_NEAR(drop(place.x, place.y), height, 1e-3f);
+        terrain.GetHeight(position, &height);
+        EXPECT_NEAR(drop(position.x, position.y), height, 1e-3f);
     }
     EXPECT_EQ(drop(15, 15), 99);
     EXPECT_EQ(solid.GetColObjectCount(), 9);

@@ -10,13 +10,13 @@ using testing::HasSubstr;
 using tests::TerrainFiles;
 
 // Blocks the loader thread as long as the object exists.
-class Jam {
+class BlockedLoader {
 public:
-    Jam() {
+    BlockedLoader() {
         task_->StartLoad();
         task_->begun.get_future().wait();
     }
-    ~Jam() { task_->ended.set_value(); }
+    ~BlockedLoader() { task_->ended.set_value(); }
 
 private:
     struct Task final : common::AsyncRecordTask {
@@ -47,7 +47,7 @@ protected:
     TerrainFiles land = {.dimension = 2};
 };
 
-TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndLeaveTimeForAllElse) {
+TEST_F(TerrainStreaming, LoadsNearChunksFirstAndLimitsItsTimePerFrame) {
     struct : world::IScene::IListener {
         void OnObjectAdded(world::ISpaceObject &) override { std::this_thread::sleep_for(ChunkStream::kMaxWork); }
     } slow;
@@ -56,7 +56,7 @@ TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndLeaveTimeForAllElse) {
     EXPECT_FALSE(terrain.GetViewRange());
     WaitForLoader();
     {
-        const Jam jam;
+        const BlockedLoader blocked;
         GoTo(1);
         std::string order;
         for (const auto &name : rig.loader.GetQueuedNames(20))
@@ -78,7 +78,7 @@ TEST_F(TerrainStreaming, ChunksAreAskedForRingByRingAndLeaveTimeForAllElse) {
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{0, 2, -1, 1}));
 }
 
-TEST_F(TerrainStreaming, TheLastNineComeBackAtOnce) {
+TEST_F(TerrainStreaming, CachesTheLastNineChunks) {
     ITerrain &terrain = Open(-6, 6, 1);
     for (float column = -5; column <= 5; ++column) GoTo(column), Settle();
     const int opened = rig.opened;
@@ -91,7 +91,7 @@ TEST_F(TerrainStreaming, TheLastNineComeBackAtOnce) {
     EXPECT_EQ(terrain.GetLoadingProgress(), 0);
 }
 
-TEST_F(TerrainStreaming, AViewerWithoutARangeKeepsTheChunkItStandsOn) {
+TEST_F(TerrainStreaming, AViewerWithoutARangeKeepsItsOwnChunk) {
     ITerrain &terrain = Open(-1, 1, 3);
     GoTo(0), Settle();
     files.SetTerrainRange(0, 0);
@@ -100,19 +100,19 @@ TEST_F(TerrainStreaming, AViewerWithoutARangeKeepsTheChunkItStandsOn) {
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{1, 1, 0, 0}));
 }
 
-TEST_F(TerrainStreaming, AViewerWhoComesBackDuringALoadFindsItsGround) {
+TEST_F(TerrainStreaming, LoadsTheRightChunksForAViewerThatReturns) {
     ITerrain &terrain = Open(-6, 6, 1);
     {
-        const Jam jam;
+        const BlockedLoader blocked;
         GoTo(0), GoTo(5), GoTo(-5), GoTo(1);
     }
-    // The first is wanted no more, but is near enough to be kept; the loader passes over the next two.
+    // The first chunk is no longer needed, but near enough to keep. The loader skips the next two.
     WaitForLoader();
     rig.opened = 0;
     Settle();
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{0, 1, 0, 0}));
     {
-        const Jam jam;
+        const BlockedLoader blocked;
         GoTo(5), GoTo(-5);
     }
     WaitForLoader();
@@ -120,11 +120,11 @@ TEST_F(TerrainStreaming, AViewerWhoComesBackDuringALoadFindsItsGround) {
     GoTo(5);
     Settle();
     EXPECT_EQ(terrain.GetViewRange(), (ChunkRange{5, 5, 0, 0}));
-    GoTo(-5); // it had arrived far from any viewer
+    GoTo(-5); // this chunk was loaded while no viewer was near
     EXPECT_TRUE(FindChunk(-5, 0));
 }
 
-TEST_F(TerrainStreaming, EveryViewerKeepsItsOwnAndOneThatIsNowhereNone) {
+TEST_F(TerrainStreaming, LoadsChunksAroundEachViewer) {
     ITerrain &terrain = Open(-3, 3, 1);
     GoTo(-3);
     const int32_t second = files.AddViewer(); // which sees as far as the first
@@ -144,7 +144,7 @@ TEST_F(TerrainStreaming, EveryViewerKeepsItsOwnAndOneThatIsNowhereNone) {
     Settle();
     EXPECT_EQ(terrain.GetObjectCount(), 49);
     EXPECT_FALSE(terrain.RemoveViewer(-7));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Invalid viewer in terrain -7"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Invalid viewer in terrain -7"));
 
     terrain.UnloadAll();
     EXPECT_EQ(terrain.GetObjectCount(), 0);
@@ -153,42 +153,42 @@ TEST_F(TerrainStreaming, EveryViewerKeepsItsOwnAndOneThatIsNowhereNone) {
     EXPECT_EQ(terrain.GetObjectCount(), 49);
 }
 
-TEST_F(TerrainStreaming, ABadChunkIsOnlyMissingAndABadTextureOnlyWhite) {
+TEST_F(TerrainStreaming, SkipsBadChunksAndReplacesBadTextures) {
     ITerrain &terrain = Open(-1, 1, 3);
     Write("land1_0.chunk", land.Chunk(1, 0).substr(0, 570));
     GoTo(0), Settle();
     GoTo(0.3f), Settle();
     EXPECT_EQ(terrain.GetObjectCount(), 8);
-    EXPECT_THAT(TakeComplaints(), testing::MatchesRegex("[^\n]*land1_0.chunk: the file is truncated\n"));
+    EXPECT_THAT(TakeWarnings(), testing::MatchesRegex("[^\n]*land1_0.chunk: the file is truncated\n"));
 
     land.water = {.texture = "none.png"};
     Write("land1_0.chunk", land.Chunk(1, 0));
     GoTo(1), Settle();
-    EXPECT_THAT(TakeComplaints(), HasSubstr("water texture"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("water texture"));
     land.water.reset();
     land.layers = {{"none.png"}};
     Write("land1_0.chunk", land.Chunk(1, 0));
     GoTo(0), Settle();
     EXPECT_EQ(terrain.GetObjectCount(), 9);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Unable to load texture none.png"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Unable to load texture none.png"));
 }
 
-TEST_F(TerrainStreaming, ARefusedFileLeavesAnEmptyTerrain) {
+TEST_F(TerrainStreaming, RefusedFilesLeaveAnEmptyTerrain) {
     land.waterEffect = "common/shader/model.fx"; // which has no technique for water
     ITerrain &terrain = Open(0, 0, 100);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Unable to load the terrain land.ter"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Unable to load the terrain land.ter"));
     GoTo(0), Settle();
     EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange() || terrain.GetHeight({}, nullptr));
     EXPECT_EQ(terrain.GetChunkDimension(), 32);
 }
 
-TEST_F(TerrainStreaming, ACutFileCostsOneLine) {
+TEST_F(TerrainStreaming, LogsATruncatedFileOnce) {
     land.AddChunks(0, 0);
     WriteLand(land);
     Write("land.ter", land.Header().substr(0, 10100));
     const ITerrain &terrain = OpenLand();
     GoTo(0), Settle();
-    EXPECT_THAT(TakeComplaints(), testing::MatchesRegex("[^\n]*land.ter: the file is truncated\n"));
+    EXPECT_THAT(TakeWarnings(), testing::MatchesRegex("[^\n]*land.ter: the file is truncated\n"));
     EXPECT_FALSE(terrain.GetRange() || terrain.GetViewRange());
 }
 
@@ -209,24 +209,24 @@ protected:
             for (const auto &[path, bytes] : world.Files(std::string("chunked_") + name + ".scn")) Write(path, bytes);
         }
     }
-    int32_t LoadAt(const char *path, bool isStreamed, const math3d::Vector3 &place) {
+    int32_t LoadAt(const char *path, bool isStreamed, const math3d::Vector3 &position) {
         int32_t id = -1;
         math3d::Matrix placement;
-        placement.MakeTranslation(place.x, place.y, place.z);
+        placement.MakeTranslation(position.x, position.y, position.z);
         isStreamed ? void(files.AddSceneFile(path, &id, &placement)) : void(files.LoadFile(path, &id, &placement));
         files.SetTerrainRange(0, 10);
-        files.SetViewerPosition(0, place), Settle();
+        files.SetViewerPosition(0, position), Settle();
         return id;
     }
     // Returns NaN if there is no ground.
-    float GetHeight(const math3d::Vector2 &place) const {
+    float GetHeight(const math3d::Vector2 &position) const {
         float found = NAN;
-        if (const ITerrain *ground = scene->GetTerrain()) ground->GetHeight(place, &found);
+        if (const ITerrain *ground = scene->GetTerrain()) ground->GetHeight(position, &found);
         return found;
     }
 };
 
-TEST_F(Grounds, ATownKeepsItsGroundBesideAHouseUntilALandBringsItsOwn) {
+TEST_F(Grounds, StaysUntilAStreamedWorldHasItsOwnTerrain) {
     const auto getHeight = [&] { return GetHeight({801, 0}); };
     const int32_t town = LoadAt("low.scn", false, {801, 2, 0});
     tests::SceneFile house = WithEnvironment();
@@ -244,7 +244,7 @@ TEST_F(Grounds, ATownKeepsItsGroundBesideAHouseUntilALandBringsItsOwn) {
     EXPECT_EQ(getHeight(), 7);
 }
 
-TEST_F(Grounds, ATownsGroundStaysWhereItIsBesideALandWithoutAnyOrWithABrokenOne) {
+TEST_F(Grounds, StaysBesideAWorldWithoutTerrain) {
     tests::ChunkedWorld bare = {.chunks = {{{0, 0}, {}}}}, broken = bare;
     broken.header.Add("SceneHeader/Terrain", {{"File", "none"}});
     for (const auto &[path, bytes] : bare.Files("bare.scn")) Write(path, bytes);
@@ -252,7 +252,7 @@ TEST_F(Grounds, ATownsGroundStaysWhereItIsBesideALandWithoutAnyOrWithABrokenOne)
     for (const char *path : {"bare.scn", "broken.scn"}) {
         const int32_t town = LoadAt("low.scn", false, {801, 2, 0}), id = LoadAt(path, true, {1900, 9, 50});
         EXPECT_GE(id, 0);
-        EXPECT_EQ(TakeComplaints().find("Unable to load the terrain none.ter: file not found") != std::string::npos,
+        EXPECT_EQ(TakeWarnings().find("Unable to load the terrain none.ter: file not found") != std::string::npos,
                   path == std::string("broken.scn"));
         files.SetViewerPosition(0, {801, 2, 0}), Settle();
         EXPECT_EQ(GetHeight({801, 0}), 3) << path;
@@ -266,7 +266,7 @@ TEST_F(Grounds, ATownsGroundStaysWhereItIsBesideALandWithoutAnyOrWithABrokenOne)
     }
 }
 
-TEST_F(Grounds, StandAndGoWithTheirLayerAndTheNextOneBringsItsOwn) {
+TEST_F(Grounds, IsRemovedWithItsLayer) {
     for (const auto &[path, isStreamed, height, x] : {std::tuple("low.scn", false, 1.f, 0.f),
                                                       {"high.scn", false, 5.f, 801.f},
                                                       {"low.scn", true, 1.f, 0.f},
@@ -277,14 +277,14 @@ TEST_F(Grounds, StandAndGoWithTheirLayerAndTheNextOneBringsItsOwn) {
         float found = 0;
         EXPECT_TRUE(scene->GetTerrain() && scene->GetTerrain()->GetHeight({x, 0}, &found)) << path;
         EXPECT_EQ(found, height + 2) << path;
-        scene->TranslateAll({100, 7, -30}); // which is forgotten with the layer
+        scene->TranslateAll({100, 7, -30}); // unloading the layer also resets this offset
         files.Unload(id);
         EXPECT_EQ(scene->GetTerrain(), nullptr) << path;
         Settle();
     }
 }
 
-TEST_F(TerrainStreaming, AChunkedSceneReachesAsFarAsItsTerrainAndMayEndWhileChunksAreOnTheirWay) {
+TEST_F(TerrainStreaming, ExtendsTheSizeOfTheSceneAndCanEndWhileLoading) {
     land.AddChunks(-1, 2);
     WriteLand(land);
     tests::ChunkedWorld town = {.chunkSize = 2, .chunks = {{{-4, 0}, {}}}};
@@ -300,7 +300,7 @@ TEST_F(TerrainStreaming, AChunkedSceneReachesAsFarAsItsTerrainAndMayEndWhileChun
     EXPECT_THAT((std::array{terrain.GetLodDistance(0), terrain.GetLodDistance(2), terrain.GetLodDistance(10)}),
                 ElementsAre(5, 24, -1));
     WaitForLoader(); // it compiles shaders, too
-    const Jam jam;
+    const BlockedLoader blocked;
     GoTo(0);
     std::exchange(scene, nullptr)->Release();
     EXPECT_EQ(rig.loader.GetTaskCount(), 0);

@@ -13,7 +13,7 @@ std::vector<platform::CursorFrame> Read(const std::string &file) {
     return ReadCursorFile({reinterpret_cast<const uint8_t *>(file.data()), file.size()});
 }
 
-TEST(CursorFile, ReadsColoursMaskAndHotSpot) {
+TEST(CursorFile, ReadsColorsMaskAndHotSpot) {
     auto frames = Read(TwoColorCursor());
     ASSERT_EQ(frames.size(), 1u);
     EXPECT_EQ(frames[0].hotX, 1);
@@ -27,7 +27,7 @@ TEST(CursorFile, ReadsTransparency) {
     EXPECT_THAT(frames[0].pixels, ElementsAre(0, 0, 0x800000FF, 0));
 }
 
-TEST(CursorFile, ReadsAnAnimationInItsOrder) {
+TEST(CursorFile, ReadsAnimationsInOrder) {
     std::vector<uint32_t> lengths, lowerLeft;
     for (const auto &frame : Read(AnimatedCursor())) {
         lengths.push_back(frame.milliseconds);
@@ -37,7 +37,7 @@ TEST(CursorFile, ReadsAnAnimationInItsOrder) {
     EXPECT_THAT(lowerLeft, ElementsAre(0xFF000000, 0x800000FF, 0xFF000000));
 }
 
-TEST(CursorFile, RefusesWhatIsCutOff) {
+TEST(CursorFile, RefusesTruncatedFiles) {
     std::string whole = TwoColorCursor();
     for (size_t size = 0; size < whole.size(); ++size) EXPECT_TRUE(Read(whole.substr(0, size)).empty()) << size;
 }

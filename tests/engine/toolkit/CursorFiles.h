@@ -10,7 +10,7 @@ inline std::string CursorFileOf(int type, int bits, const std::string &palette, 
     common::ByteWriter file;
     file.Write<uint16_t>(0);
     file.Write<uint16_t>(type); // 1 icon, 2 cursor
-    file.Write<uint16_t>(1);    // pictures
+    file.Write<uint16_t>(1);    // number of images
     file.Write<uint8_t>(2);     // width and height
     file.Write<uint8_t>(2);
     file.Write<uint16_t>(0);
@@ -35,7 +35,7 @@ inline std::string TwoColorCursor() {
     return CursorFileOf(2, 1, "\x00\x00\xFF\x00\xFF\xFF\xFF\x00"s,
                         "\xC0\x00\x00\x00" // lower row: white, white
                         "\x00\x00\x00\x00" // upper row: red, red
-                        "\x80\x00\x00\x00" // what the screen shines through
+                        "\x80\x00\x00\x00" // mask of the pixels that show the screen
                         "\x40\x00\x00\x00"s);
 }
 
@@ -58,7 +58,7 @@ inline std::string Chunk(const std::string &name, const std::string &content) {
 inline std::string AnimatedCursor() {
     common::ByteWriter header, order, lengths;
     header.WriteZeros(28);
-    header.Write<uint32_t>(6); // a tenth of a second where nothing else is said
+    header.Write<uint32_t>(6); // default duration: a tenth of a second
     header.Write<uint32_t>(1);
     for (uint32_t picture : {0, 1, 0}) order.Write<uint32_t>(picture);
     for (uint32_t sixtieths : {30, 6, 30}) lengths.Write<uint32_t>(sixtieths);

@@ -17,16 +17,16 @@ using namespace std::literals;
 using image::ImageFileType;
 using platform::Rect;
 
-TEST(InputDlg, IsLaidOutAtItsPlaceOrAsAStrip) {
+TEST(InputDlg, UsesItsPositionOrAStripAtTheTop) {
     const InputLayout strip = LayOutInput({-1, -1, -1, 29}, false, 800);
     EXPECT_EQ(strip.cancel, (Rect{720, 0, 795, 23}));
     EXPECT_EQ(strip.ok, (Rect{640, 0, 715, 23}));
     EXPECT_EQ(strip.field, (Rect{0, 0, 635, 24}));
     EXPECT_EQ(strip.whole, (Rect{0, 0, 800, 24}));
-    const Rect place{10, 400, 210, 430};
-    EXPECT_EQ(LayOutInput(place, true, 800).field, place);
-    EXPECT_EQ(LayOutInput(place, true, 800).ok, Rect{});
-    EXPECT_EQ(LayOutInput(place, false, 800).field, (Rect{10, 400, 45, 430}));
+    const Rect position{10, 400, 210, 430};
+    EXPECT_EQ(LayOutInput(position, true, 800).field, position);
+    EXPECT_EQ(LayOutInput(position, true, 800).ok, Rect{});
+    EXPECT_EQ(LayOutInput(position, false, 800).field, (Rect{10, 400, 45, 430}));
 }
 
 TEST(InputDlg, NeedsAParent) {
@@ -35,7 +35,7 @@ TEST(InputDlg, NeedsAParent) {
     EXPECT_TRUE(log.Has("[ERROR] Win32 Win32InputDlg has not been initialized!"));
 }
 
-TEST(PickedImage, CopiesAreCutFromTheMiddle) {
+TEST(PickedImage, CopiesShowTheMiddle) {
     const auto big = [](platform::Size picture, const PickRequest &request) {
         const auto plans = PlanCopies(picture, request);
         return plans ? std::optional(plans->big) : std::nullopt;
@@ -84,7 +84,7 @@ protected:
     PickResult result;
 };
 
-TEST_F(PickedImageFiles, EveryKindOfPictureGivesUprightCopies) {
+TEST_F(PickedImageFiles, AllFormatsGiveUprightCopies) {
     const auto pyramid = Load(Fixture("quadrants.png"))->GetPyramid();
     pyramid->FlipVertical();
     uint32_t size;
@@ -99,7 +99,7 @@ TEST_F(PickedImageFiles, EveryKindOfPictureGivesUprightCopies) {
     EXPECT_EQ(result.smallPath, "out/a.b_small.png");
 }
 
-TEST_F(PickedImageFiles, PhotosStandAsTheirCameraWasHeld) {
+TEST_F(PickedImageFiles, RotatesPhotosByTheirExifData) {
     std::string photo;
     ASSERT_TRUE(common::ReadWholeFile(Fixture("quadrants.jpg"), photo));
     const char *const corners[] = {"4217", "2471", "7124", "1742", "4127", "1472", "7214", "2741"};
@@ -118,7 +118,7 @@ TEST_F(PickedImageFiles, PhotosStandAsTheirCameraWasHeld) {
     }
 }
 
-TEST_F(PickedImageFiles, TheGameFindsCopiesOfAnyName) {
+TEST_F(PickedImageFiles, ReplacesSpecialCharactersInNames) {
     for (const auto &[name, copy] : {std::pair("Screenshot (5)", "Screenshot_(5)"),
                                      {"Tom's \"cat\" <3: a\\b", "Tom_s__cat___3__a_b"},
                                      {"IMG_2041.\xC3\xA4", "IMG_2041.\xC3\xA4"}}) {
@@ -129,7 +129,7 @@ TEST_F(PickedImageFiles, TheGameFindsCopiesOfAnyName) {
     }
 }
 
-TEST_F(PickedImageFiles, TheOptionsChooseFormatAndQuality) {
+TEST_F(PickedImageFiles, OptionsChooseFormatAndQuality) {
     const std::tuple<int, const char *, ImageFileType> formats[] = {{1, "bmp", ImageFileType::BMP},
                                                                     {2, "jpg", ImageFileType::JPG},
                                                                     {4, "tga", ImageFileType::TGA},
@@ -148,7 +148,7 @@ TEST_F(PickedImageFiles, TheOptionsChooseFormatAndQuality) {
     EXPECT_LT(sizeAt(5), sizeAt(100));
 }
 
-TEST_F(PickedImageFiles, FailuresHaveTheirStatus) {
+TEST_F(PickedImageFiles, ReportTheReasonOfAFailure) {
     EXPECT_EQ(Pick(Fixture("quadrants.png"), {{0, 0}, {4, 4}}), PickStatus::ScalingFailed);
     folder.Write("broken.png", "no picture");
     EXPECT_EQ(Pick("broken.png", {{4, 4}, {4, 4}}), PickStatus::LoadFailed);

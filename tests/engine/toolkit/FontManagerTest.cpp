@@ -39,7 +39,7 @@ int Ink(const FontGlyph &glyph) { return std::accumulate(glyph.pixels.begin(), g
 
 } // namespace
 
-TEST_F(Fonts, FilesBringFamiliesWithTheirStyles) {
+TEST_F(Fonts, FilesAddFamiliesAndStyles) {
     Copy("one.ttf", false);
     folder.Write("noise.ttf", std::string(5000, 'x'));
     EXPECT_EQ(TypeOf(manager.CreateFont({.family = kFamily})), Win32SystemFont::kTypeId);
@@ -47,11 +47,11 @@ TEST_F(Fonts, FilesBringFamiliesWithTheirStyles) {
     EXPECT_EQ(manager.AddFontFile("missing.ttf"), 0);
     EXPECT_TRUE(log.Has("ERROR!!! file missing.ttf not found"));
     EXPECT_EQ(manager.AddFontFile(".\\one.ttf"), 1);
-    EXPECT_EQ(manager.AddFontFile("one.ttf"), 0); // its style is taken
+    EXPECT_EQ(manager.AddFontFile("one.ttf"), 0); // a font with this style already exists
 
     auto regular = manager.CreateFont({.family = kFamily, .size = 20, .bold = true});
     ASSERT_EQ(TypeOf(regular), FreeTypeFont::kTypeId);
-    EXPECT_FALSE(regular->GetParam().bold); // the nearest that is there
+    EXPECT_FALSE(regular->GetParam().bold); // the nearest style that exists
     Copy("two.ttf", true);
     EXPECT_EQ(manager.AddFontFile("two.ttf"), 1);
     auto bold = manager.CreateFont({.family = kFamily, .size = 20, .bold = true});
@@ -65,10 +65,10 @@ TEST_F(Fonts, FilesBringFamiliesWithTheirStyles) {
     EXPECT_EQ(manager.AddFontFile("one.ttf"), 0);
     EXPECT_EQ(manager.CreateFontLike(bold, 40), nullptr);
     EXPECT_FALSE(manager.SetCurrentFont(bold));
-    EXPECT_TRUE(bold->Init(bold->GetParam())); // who holds one keeps it
+    EXPECT_TRUE(bold->Init(bold->GetParam())); // existing fonts still work
 }
 
-TEST_F(Fonts, CharactersAreDrawn) {
+TEST_F(Fonts, DrawsCharacters) {
     Copy("one.ttf", false);
     manager.AddFontFile("one.ttf");
     EXPECT_EQ(manager.GetGlyph('A', 65), nullptr);
@@ -84,7 +84,7 @@ TEST_F(Fonts, CharactersAreDrawn) {
     EXPECT_EQ(manager.GetGlyph(0x4E00, 65)->pixels, manager.GetGlyph('*', 65)->pixels);
 }
 
-TEST_F(Fonts, TheSystemsFontsHaveTheirOwnLevels) {
+TEST_F(Fonts, SystemFontsHaveTheirOwnGrayLevels) {
     auto &context = Win32FontContext::Instance();
     EXPECT_EQ(context.GetGlyph('A', 65), nullptr); // none is selected
     EXPECT_THAT(manager.GetFontNames(), testing::Contains(kFamily));
@@ -100,10 +100,10 @@ TEST_F(Fonts, TheSystemsFontsHaveTheirOwnLevels) {
         EXPECT_EQ(*std::max_element(glyph->pixels.begin(), glyph->pixels.end()), levels - 1);
     }
     EXPECT_NE(manager.CreateFont({.family = "No Such Family"}), nullptr);
-    EXPECT_NE(manager.CreateFont({.family = std::string(1 << 20, '\xC3')}), nullptr); // in no more time
+    EXPECT_NE(manager.CreateFont({.family = std::string(1 << 20, '\xC3')}), nullptr); // must not take longer
 }
 
-TEST_F(Fonts, WhatAFontOfTheSystemLacksComesFromAnother) {
+TEST_F(Fonts, MissingCharactersComeFromAnotherFont) {
     auto &context = Win32FontContext::Instance();
     auto draw = [&](const char *family, char16_t character, bool bold = false, bool italic = false) {
         context.SelectFont(context.CreateFont({.family = family, .size = 24, .italic = italic, .bold = bold}));
@@ -112,11 +112,11 @@ TEST_F(Fonts, WhatAFontOfTheSystemLacksComesFromAnother) {
     for (const auto &[bold, italic] : {std::pair(false, false), {true, false}, {false, true}, {true, true}})
         EXPECT_EQ(draw(kFamily, u'中', bold, italic)->pixels, draw("WenQuanYi Micro Hei", u'中', bold, italic)->pixels);
     EXPECT_NE(draw(kFamily, u'中')->pixels, draw(kFamily, u'文')->pixels);
-    EXPECT_EQ(draw(kFamily, 0xFFFE)->pixels, draw(kFamily, 0xFFFF)->pixels); // that no font has
+    EXPECT_EQ(draw(kFamily, 0xFFFE)->pixels, draw(kFamily, 0xFFFF)->pixels); // characters that no font contains
     context.SelectFont(nullptr);
 }
 
-TEST_F(Fonts, TheDefaultFontHasChineseCharactersInEveryStyle) {
+TEST_F(Fonts, DefaultFontHasChineseCharactersInAllStyles) {
     auto &context = Win32FontContext::Instance();
     auto draw = [&](char16_t character, bool bold, bool italic) {
         context.SelectFont(

@@ -42,7 +42,7 @@ protected:
     std::shared_ptr<EventLog> log_ = EventLog::ListenTo(window_);
 };
 
-TEST_F(KivoWindowTest, HandsEventsOnAtOnceUntilItQueuesThem) {
+TEST_F(KivoWindowTest, DispatchesEventsImmediatelyUnlessQueued) {
     window_.Init({});
     window_.PostInputEvent(KeyPress(65));
     window_.PostInputEvent(nullptr);
@@ -61,7 +61,7 @@ TEST_F(KivoWindowTest, HandsEventsOnAtOnceUntilItQueuesThem) {
     EXPECT_THAT(log_->Take(), ElementsAre("key down 69 0 0"));
 }
 
-TEST_F(KivoWindowTest, ALongFrameMissesRepetitionsAndMovesButNoPressAndNoRelease) {
+TEST_F(KivoWindowTest, ALongQueueDropsOnlyRepeatsAndMoves) {
     window_.SetQueued(true);
     const auto post = [&]<class Event>(Event event) { window_.PostInputEvent(std::make_shared<Event>(event)); };
     const auto postMouse = [&](MouseEvent::Action action, int x) {
@@ -105,28 +105,28 @@ TEST_F(KivoWindowTest, ALongFrameMissesRepetitionsAndMovesButNoPressAndNoRelease
     EXPECT_EQ(log_->Take().size(), 150u);
 }
 
-TEST_F(KivoWindowTest, KeepsWhatAListenerPostsForTheNextFrame) {
+TEST_F(KivoWindowTest, DispatchesEventsOfListenersInTheNextFrame) {
     struct Echo : IKeyEventListener {
         explicit Echo(KivoWindow &window) : window(window) {}
         void OnKeyUp(int, int) override {}
         void OnKeyDown(int key, int, bool) override {
-            heard.push_back(key);
+            keys.push_back(key);
             if (key < 3) window.PostInputEvent(KeyPress(key + 1));
         }
         KivoWindow &window;
-        std::vector<int> heard;
+        std::vector<int> keys;
     };
     auto echo = std::make_shared<Echo>(window_);
     window_.SetKeyListener(echo);
     window_.SetQueued(true);
     window_.PostInputEvent(KeyPress(1));
     window_.DispatchQueuedEvents();
-    EXPECT_THAT(echo->heard, ElementsAre(1));
+    EXPECT_THAT(echo->keys, ElementsAre(1));
     window_.DispatchQueuedEvents();
-    EXPECT_THAT(echo->heard, ElementsAre(1, 2));
+    EXPECT_THAT(echo->keys, ElementsAre(1, 2));
 }
 
-TEST_F(KivoWindowTest, PassesOnWhatOtherPlatformsReport) {
+TEST_F(KivoWindowTest, PassesTouchesGesturesAndVirtualKeyboards) {
     auto touches = std::make_shared<TouchEvent>();
     touches->touches[0] = {std::make_shared<Touch>(), std::make_shared<Touch>()};
     for (auto kind :
@@ -151,14 +151,14 @@ TEST_F(KivoWindowTest, PassesOnWhatOtherPlatformsReport) {
                                           "gesture 16", "keyboard shown 300 480", "keyboard hidden"));
 }
 
-TEST_F(KivoWindowTest, KeepsGesturesThatTheGameDoesNotWant) {
+TEST_F(KivoWindowTest, CanDisableGestures) {
     Win32App app("");
     app.EnableGestures(false);
     window_.PostInputEvent(std::make_shared<GestureEvent>());
     EXPECT_THAT(log_->Take(), ElementsAre());
 }
 
-TEST_F(KivoWindowTest, CountsTheTimeSinceTheLastInput) {
+TEST_F(KivoWindowTest, MeasuresTheTimeSinceTheLastInput) {
     // An action without listeners still counts as input.
     auto unknown = std::make_shared<MouseEvent>();
     unknown->action = static_cast<MouseEvent::Action>(2);
@@ -185,7 +185,7 @@ TEST_F(KivoWindowTest, CountsTheTimeSinceTheLastInput) {
     EXPECT_TRUE(countsFromThen());
 }
 
-TEST_F(KivoWindowTest, TellsWhetherItTookNewTitlesPlacesAndSizes) {
+TEST_F(KivoWindowTest, ReturnsWhetherTitlePositionOrSizeChanged) {
     EXPECT_FALSE(window_.SetTitle("too early"));
     EXPECT_FALSE(window_.SetPosition(1, 1));
     EXPECT_TRUE(window_.SetSize(1, 1));
@@ -208,7 +208,7 @@ TEST_F(KivoWindowTest, TellsWhetherItTookNewTitlesPlacesAndSizes) {
     EXPECT_TRUE(resizable.SetSize(640, 480));
 }
 
-TEST_F(KivoWindowTest, GivesAMessageBoxAnswerToCallerAndCallback) {
+TEST_F(KivoWindowTest, ReturnsMessageBoxAnswersToCallerAndCallback) {
     struct Callback : MessageBoxCallback {
         void OnResult(int answer) override { result = answer; }
         int result = -1;

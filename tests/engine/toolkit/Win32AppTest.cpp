@@ -20,14 +20,14 @@ namespace fs = std::filesystem;
 using testing::ElementsAre;
 using testing::MatchesRegex;
 
-TEST(Win32App, CutsItsCommandLineAtSpaces) {
+TEST(Win32App, SplitsItsCommandLineAtSpaces) {
     EXPECT_THAT(Win32App(" one  \"two three\"\t4 ").GetArguments(), ElementsAre("one", "\"two", "three\"\t4"));
     EXPECT_THAT(Win32App("   ").GetArguments(), ElementsAre());
     EXPECT_EQ(Win32App("--Restart ").GetCommandLine(), "--Restart ");
     EXPECT_EQ(Win32App("").GetAppName(), "test_toolkit");
 }
 
-TEST(Win32App, IsTheCurrentOneWhileItLives) {
+TEST(Win32App, IsTheCurrentAppWhileItExists) {
     EXPECT_EQ(KivoApp::GetCurrent(), nullptr);
     Win32App app("");
     EXPECT_EQ(KivoApp::GetCurrent(), &app);
@@ -71,7 +71,7 @@ TEST(Win32App, RunsFramesUntilItQuits) {
     EXPECT_EQ(idle->frames, 0);
 }
 
-TEST(Win32App, TellsTheDeviceFactsInTheirOrder) {
+TEST(Win32App, ReturnsDeviceInformation) {
     Win32App app("");
     std::string udid = app.GetUdid();
     EXPECT_THAT(udid, MatchesRegex("([0-9A-F]{2}(-[0-9A-F]{2}){5})?"));
@@ -80,7 +80,7 @@ TEST(Win32App, TellsTheDeviceFactsInTheirOrder) {
     EXPECT_THAT(app.GetIpInfos().size(), testing::AnyOf(0u, 2u));
 }
 
-TEST(Win32App, CopiesImagesToTheUsersPictures) {
+TEST(Win32App, SavesImagesToThePicturesFolder) {
     tests::TempFolder folder;
     const fs::path &home = folder.Path();
     folder.Write(".config/user-dirs.dirs", "# places\nXDG_PICTURES_DIR=\"$HOME/Bilder\"\n");
@@ -100,7 +100,7 @@ TEST(Win32App, CopiesImagesToTheUsersPictures) {
     EXPECT_TRUE(log.Has("none.png to the player's pictures"));
 }
 
-TEST(Win32App, TellsWhenNothingCanOpenAPage) {
+TEST(Win32App, LogsIfNoProgramCanOpenAPage) {
     const tests::TempFolder folder;
     const std::string path = std::getenv("PATH"), page = "http://127.0.0.1/news";
     setenv("PATH", folder.Path().c_str(), 1);
@@ -125,13 +125,13 @@ TEST(Win32App, Restarted) {
     std::ofstream(report) << call.rdbuf();
 }
 
-TEST(Win32App, RestartsWithNothingButTheFlag) {
+TEST(Win32App, RestartsWithOnlyTheRestartFlag) {
     tests::TempFolder folder;
     const auto restart = [] {
         setenv("KIVO_TEST_REPORT", "report", 1);
         setenv("GTEST_FILTER", "Win32App.Restarted", 1);
         Win32App app("--some --thing");
-        const bool isAsked = app.Restart() && app.Restart(); // as by a double click
+        const bool isAsked = app.Restart() && app.Restart(); // like after a double click
         const bool hasQuit = platform::TakeMessage() == platform::Message{.id = platform::message::Quit};
         if (isAsked && hasQuit && !platform::TakeMessage()) app.Relaunch();
         std::abort();
@@ -140,7 +140,7 @@ TEST(Win32App, RestartsWithNothingButTheFlag) {
     EXPECT_EQ(folder.Read("report"), fs::read_symlink("/proc/self/exe").string() + '\0' + "--Restart" + '\0');
 }
 
-TEST(Win32App, GoesOnWhenItCannotRestart) {
+TEST(Win32App, ContinuesIfItCannotRestart) {
     std::optional<tests::TempFolder> folder(std::in_place);
     Win32App app("");
     folder.reset();
@@ -149,7 +149,7 @@ TEST(Win32App, GoesOnWhenItCannotRestart) {
     EXPECT_TRUE(app.Relaunch());
 }
 
-TEST(Win32App, ShowsWebPagesOverItsFirstWindow) {
+TEST(Win32App, ShowsWebPagesInItsFirstWindow) {
     struct Browser : IWebBrowser {
         bool HasParent() const override { return parent != 0; }
         bool SetParentWindow(int window) override { return (parent = window) != 0; }

@@ -38,7 +38,7 @@ protected:
     void Post(uint32_t id, uintptr_t wParam = 0, intptr_t lParam = 0) {
         platform::PostMessage(handle_, id, wParam, lParam);
     }
-    Lines Heard() {
+    Lines TakeEvents() {
         DispatchAll();
         return log_->Take();
     }
@@ -54,7 +54,7 @@ TEST_F(Win32WindowTest, TurnsKeyMessagesIntoKeyEvents) {
     Post(message::KeyDown, 'W');
     Post(message::KeyDown, 'W', platform::keybits::WasDown);
     Post(message::KeyUp, 'W', platform::keybits::WasDown);
-    EXPECT_THAT(Heard(), ElementsAre("key down 87 0 0", "key down 87 0 1", "key up 87 0"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("key down 87 0 0", "key down 87 0 1", "key up 87 0"));
 
     // Each event must contain the modifier keys that were held at that time, even if all messages waited in the queue.
     Post(message::KeyDown, key::Shift, platform::keybits::RightShift);
@@ -65,15 +65,16 @@ TEST_F(Win32WindowTest, TurnsKeyMessagesIntoKeyEvents) {
     Post(message::SysKeyUp, key::Alt);
     Post(message::KeyUp, key::Control, platform::keybits::Extended);
     Post(message::KeyUp, key::Shift, platform::keybits::RightShift);
-    EXPECT_THAT(Heard(), ElementsAre("key down 16 2 0", "key down 17 130 0", "key down 18 386 0", "key down 91 1410 0",
-                                     "key up 91 386", "key up 18 130", "key up 17 2", "key up 16 0"));
+    EXPECT_THAT(TakeEvents(),
+                ElementsAre("key down 16 2 0", "key down 17 130 0", "key down 18 386 0", "key down 91 1410 0",
+                            "key up 91 386", "key up 18 130", "key up 17 2", "key up 16 0"));
 }
 
 TEST_F(Win32WindowTest, TurnsTypedTextIntoCharacters) {
     Open();
     Post(message::Char, 8);
     for (char16_t unit : {u'A', u'中', u'€'}) Post(message::UniChar, unit);
-    EXPECT_THAT(Heard(), ElementsAre("char 8", "char 65", "char 20013", "char 8364"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("char 8", "char 65", "char 20013", "char 8364"));
 }
 
 TEST_F(Win32WindowTest, TurnsMouseMessagesIntoMouseEvents) {
@@ -92,11 +93,11 @@ TEST_F(Win32WindowTest, TurnsMouseMessagesIntoMouseEvents) {
     Post(message::MouseMove, held::Middle, PackWords(3, 3));
     Post(message::MiddleButtonUp, 0, PackWords(3, 3));
     Post(message::MouseWheel, static_cast<uintptr_t>(PackWords(0, -120)), PackWords(20 + 7, 30 + 8));
-    EXPECT_THAT(Heard(), ElementsAre("down 2 0 1 1", "down 4 0 1 1", "drag 2 0 2 2", "up 2 0 2 2", "drag 4 0 3 3",
-                                     "up 4 0 3 3", "wheel 0 7 8 -120"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("down 2 0 1 1", "down 4 0 1 1", "drag 2 0 2 2", "up 2 0 2 2", "drag 4 0 3 3",
+                                          "up 4 0 3 3", "wheel 0 7 8 -120"));
 }
 
-TEST_F(Win32WindowTest, TellsClicksOnlyUnderTheToolkitsOwnProcedure) {
+TEST_F(Win32WindowTest, ReportsClicksOnlyWithItsOwnProcedure) {
     Open();
     auto clickTwice = [&] {
         for (int i = 0; i < 2; ++i) {
@@ -105,28 +106,28 @@ TEST_F(Win32WindowTest, TellsClicksOnlyUnderTheToolkitsOwnProcedure) {
         }
     };
     clickTwice();
-    EXPECT_THAT(Heard(), ElementsAre("down 1 0 9 9", "up 1 0 9 9", "down 1 0 9 9", "up 1 0 9 9"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("down 1 0 9 9", "up 1 0 9 9", "down 1 0 9 9", "up 1 0 9 9"));
 }
 
-TEST_F(Win32WindowTest, TellsTheWindowsOwnLife) {
+TEST_F(Win32WindowTest, ReportsMovesSizesAndMinimizing) {
     Open();
     Post(message::Move, 0, PackWords(-30, 40));
     Post(message::Size, 0, PackWords(1000, 700));
-    EXPECT_THAT(Heard(), ElementsAre("window moved -30 40", "window sized 1000 700"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("window moved -30 40", "window sized 1000 700"));
     EXPECT_EQ(window_.GetParams().x, -30);
     EXPECT_EQ(window_.GetParams().height, 700);
 
     Post(message::Size, 1);
     Post(message::Size, 0, PackWords(1000, 700));
     Post(message::Size, 2, PackWords(1920, 1000));
-    EXPECT_THAT(Heard(), ElementsAre("window minimized", "window restored", "window sized 1920 1000"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("window minimized", "window restored", "window sized 1920 1000"));
     Post(message::Size, 1);
     Post(message::Size, 0, PackWords(800, 600));
-    EXPECT_THAT(Heard(), ElementsAre("window minimized", "window restored", "window sized 800 600"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("window minimized", "window restored", "window sized 800 600"));
 
     for (uint32_t id : {message::EnterSizeMove, message::ExitSizeMove, message::MouseLeave}) Post(id);
     Post(message::MouseMove);
-    EXPECT_THAT(Heard(), ElementsAre("system 561", "system 562", "system 675", "move 0 0 0", "system 1072"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("system 561", "system 562", "system 675", "move 0 0 0", "system 1072"));
 }
 
 TEST_F(Win32WindowTest, DeliversPayloadsFromOtherThreadsOnce) {
@@ -139,7 +140,7 @@ TEST_F(Win32WindowTest, DeliversPayloadsFromOtherThreadsOnce) {
     EXPECT_THAT(log_->Take(), ElementsAre("message 16 42", "message 16 -1"));
 }
 
-TEST_F(Win32WindowTest, KeepsATitleThatCameBeforeTheDesktopsWindow) {
+TEST_F(Win32WindowTest, KeepsATitleThatWasSetBeforeTheWindowExists) {
     Open();
     EXPECT_EQ(platform::GetWindowTitle(handle_), "Game");
 
@@ -150,7 +151,7 @@ TEST_F(Win32WindowTest, KeepsATitleThatCameBeforeTheDesktopsWindow) {
     EXPECT_EQ(platform::GetWindowTitle(handle_), "From the settings");
 }
 
-TEST_F(Win32WindowTest, TiltsWithTheArrowKeys) {
+TEST_F(Win32WindowTest, ArrowKeysSimulateTheAccelerometer) {
     Open(WindowFlag::Visible | WindowFlag::SimulatedAccelerometer);
     const float *tilt = window_.GetAcceleration();
     auto step = [&](int frames) {
@@ -159,7 +160,7 @@ TEST_F(Win32WindowTest, TiltsWithTheArrowKeys) {
     Post(message::KeyDown, key::Right);
     Post(message::KeyDown, 'A');
     Post(message::KeyUp, 'A');
-    EXPECT_THAT(Heard(), ElementsAre("key up 65 0"));
+    EXPECT_THAT(TakeEvents(), ElementsAre("key up 65 0"));
     step(3);
     EXPECT_THAT(tilt[0], FloatNear(0.75f, 1e-5f));
     step(3);
@@ -167,7 +168,7 @@ TEST_F(Win32WindowTest, TiltsWithTheArrowKeys) {
 
     Post(message::KeyUp, key::Right);
     Post(message::KeyDown, key::Down);
-    EXPECT_THAT(Heard(), ElementsAre());
+    EXPECT_THAT(TakeEvents(), ElementsAre());
     step(1);
     EXPECT_THAT(tilt[0], FloatNear(0.75f, 1e-5f));
     EXPECT_THAT(tilt[1], FloatNear(-0.25f, 1e-5f));
@@ -179,7 +180,7 @@ TEST_F(Win32WindowTest, TiltsWithTheArrowKeys) {
     EXPECT_EQ(tilt[2], 0);
 }
 
-TEST_F(Win32WindowTest, LimitsTheSizeThatTheUserMayGiveIt) {
+TEST_F(Win32WindowTest, LimitsItsSize) {
     Open();
     auto limits = [&] {
         platform::SizeLimits asked;
@@ -213,7 +214,7 @@ private:
     std::vector<std::string> roots_;
 };
 
-TEST_F(Win32WindowTest, ShowsTheGamesCursorOrNone) {
+TEST_F(Win32WindowTest, ShowsTheCursorOfTheGame) {
     Open();
     tests::TempFolder root;
     root.Write("Cursor/Hand.cur", TwoColorCursor());
@@ -237,7 +238,7 @@ TEST_F(Win32WindowTest, ShowsTheGamesCursorOrNone) {
         EXPECT_EQ(platform::TakeMessage(), (platform::Message{handle_, message::SetCursor, 0, platform::hitClient}));
         EXPECT_TRUE(takesOver()) << name;
         EXPECT_FALSE(window_.WndProc(message::SetCursor, 0, 2)) << "over the frame";
-        Win32Window().Shutdown(); // with any window goes the cursor of all
+        Win32Window().Shutdown(); // the shutdown of any window resets the cursor of all windows
         EXPECT_FALSE(takesOver());
     }
     window_.ShowSysMouse(false);
@@ -263,7 +264,7 @@ public:
     Lines calls;
 };
 
-TEST_F(Win32WindowTest, AsksForTextAndHandsItOverOnce) {
+TEST_F(Win32WindowTest, ReturnsTextFromTheInputDialogOnce) {
     struct Callback : InputFinishCallback {
         void OnInputFinish(const std::string &text, bool confirmed) override {
             answers.push_back(text + (confirmed ? "+" : "-"));
@@ -325,7 +326,7 @@ TEST_F(Win32WindowTest, PicksOneImageAtATime) {
     Dialogs::Instance().pickImage = nullptr;
 }
 
-TEST_F(Win32WindowTest, AnswersItsMessageBoxesWithoutADisplay) {
+TEST_F(Win32WindowTest, ReturnsDefaultAnswersWithoutADisplay) {
     Open();
     using enum platform::MessageBoxButtons;
     std::vector<int> answers;
@@ -335,7 +336,7 @@ TEST_F(Win32WindowTest, AnswersItsMessageBoxesWithoutADisplay) {
 }
 
 // Must be the last test, because all windows of the process report clicks afterwards.
-TEST_F(Win32WindowTest, TellsClicksUnderItsOwnProcedureAndEndsTheLoop) {
+TEST_F(Win32WindowTest, ReportsClicksWithItsOwnProcedureAndQuits) {
     Open(WindowFlag::Visible, HostedWindow::Procedure::Toolkits);
     auto press = [&](int x) { Post(message::LeftButtonDown, held::Left, PackWords(x, 9)); };
     auto release = [&](int x) { Post(message::LeftButtonUp, 0, PackWords(x, 9)); };
@@ -343,16 +344,16 @@ TEST_F(Win32WindowTest, TellsClicksUnderItsOwnProcedureAndEndsTheLoop) {
     const auto isQuick = [&] {
         const double begin = sys::GetTimeMs();
         press(9), release(9), press(9), release(9);
-        quick = Heard();
+        quick = TakeEvents();
         press(9), release(10);
         press(11);
         DispatchAll();
         return sys::GetTimeMs() - begin < 200;
     };
-    while (!isQuick()) sys::Sleep(400), release(12), Heard(); // a busy machine makes other clicks of them
+    while (!isQuick()) sys::Sleep(400), release(12), TakeEvents(); // on a busy machine, the clicks may be too slow
     sys::Sleep(210);
     release(11);
-    slow = Heard();
+    slow = TakeEvents();
     EXPECT_THAT(quick, ElementsAre("down 1 0 9 9", "up 1 0 9 9", "click 1 0 9 9 1", "down 1 0 9 9", "click 1 0 9 9 2",
                                    "up 1 0 9 9", "click 1 0 9 9 1"));
     EXPECT_THAT(slow, ElementsAre("down 1 0 9 9", "click 1 0 9 9 2", "up 1 0 10 9", "down 1 0 11 9", "up 1 0 11 9"))

@@ -38,24 +38,25 @@ TEST(NoiseTexture, DrawsTheSameImageForTheSameSettings) {
                 NearBytes({195, 121, 30, 0, 222, 183, 117, 84, 255, 248, 226, 207}));
 }
 
-TEST(NoiseTexture, TheDefaultDetailFits) {
+TEST(NoiseTexture, TheDefaultDetailUsesTheFullRange) {
     NoiseTexture noise;
     for (const NoiseMode mode : {NoiseMode::Fractal, NoiseMode::Blob}) {
         const Bytes image = Generate8(noise, mode, 100, 80);
-        // Spots that others cover later count for the range, too.
+        // The range includes spots that are covered later, so the image may not reach 0 and 255.
         EXPECT_LT(*std::min_element(image.begin(), image.end()), 10);
         EXPECT_GT(*std::max_element(image.begin(), image.end()), 245);
     }
 }
 
-TEST(NoiseTexture, TintsColours) {
+TEST(NoiseTexture, GeneratesColors) {
     NoiseTexture noise;
-    const Bytes grey = Generate8(noise, NoiseMode::Blob, 20, 30);
+    const Bytes gray = Generate8(noise, NoiseMode::Blob, 20, 30);
     std::vector<uint32_t> image(600);
     ASSERT_TRUE(noise.GenerateColor(NoiseMode::Blob, image, 20, 30, 1, 0, 2));
     std::vector<uint32_t> expected;
-    for (const uint8_t level : grey) expected.push_back(0xFF000000u | uint32_t(level) << 16 | uint8_t(2 * level));
-    for (uint32_t &pixel : image) pixel &= ~1u; // twice the level before it was rounded
+    for (const uint8_t level : gray) expected.push_back(0xFF000000u | uint32_t(level) << 16 | uint8_t(2 * level));
+    // 2 * level is calculated before rounding, so the lowest bit may differ.
+    for (uint32_t &pixel : image) pixel &= ~1u;
     EXPECT_EQ(image, expected);
 
     ASSERT_TRUE(noise.GenerateColor(NoiseMode::Fractal, image, 20, 30, 2, 1, 0));
@@ -63,7 +64,7 @@ TEST(NoiseTexture, TintsColours) {
     EXPECT_EQ(brightest, 0xFFFF7F00);
 }
 
-TEST(NoiseTexture, AFlatFieldIsBlack) {
+TEST(NoiseTexture, AnImageWithoutDetailIsBlack) {
     NoiseTexture noise;
     noise.SetDetail(0); // no octaves
     EXPECT_THAT(Generate8(noise, NoiseMode::Fractal, 4, 4), Each(0));
@@ -72,12 +73,12 @@ TEST(NoiseTexture, AFlatFieldIsBlack) {
     EXPECT_THAT(image, Each(0xFF000000));
 }
 
-TEST(NoiseTexture, RefusesWhatItCannotDraw) {
+TEST(NoiseTexture, RefusesInvalidSizesModesAndDetails) {
     NoiseTexture noise;
     Bytes image(1 << 21);
     EXPECT_TRUE(noise.Generate8(NoiseMode::Blob, image, 1024, 1024));
     EXPECT_FALSE(noise.Generate8(NoiseMode::Blob, image, 1024, 1025));
-    EXPECT_FALSE(noise.Generate8(NoiseMode::Blob, image, 65536, 65536)); // 0 in 32 bits
+    EXPECT_FALSE(noise.Generate8(NoiseMode::Blob, image, 65536, 65536)); // the size overflows to 0 in 32 bits
     EXPECT_FALSE(noise.Generate8(NoiseMode::Blob, std::span(image).first(10), 3, 4));
     EXPECT_FALSE(noise.Generate8(NoiseMode(2), image, 3, 4));
     for (const float detail : {0.06f, 4.1f, -1.f, 1e30f}) {

@@ -7,7 +7,7 @@
 namespace kivo::utils {
 namespace {
 
-TEST(Random, LikeSeedsGiveTheKnownSequence) {
+TEST(Random, TheSameSeedGivesTheSameSequence) {
     Random random;
     random.Seed(1234);
     EXPECT_EQ(random.Next(), 2148565103u);

@@ -12,7 +12,7 @@
 namespace kivo::utils {
 namespace {
 
-TEST(UtilsTest, FindsAnArgumentsValue) {
+TEST(UtilsTest, FindsTheValueOfAnArgument) {
     struct Case {
         const char *key;
         const char *text;
@@ -41,7 +41,7 @@ TEST(UtilsTest, EvaluatesArithmetic) {
     EXPECT_TRUE(Utils::Instance().Evaluate("1+1", nullptr, value));
 }
 
-TEST(UtilsTest, MakesDocumentsAndStopwatches) {
+TEST(UtilsTest, CreatesDocumentsAndTimers) {
     XmlDoc document = Utils::Instance().CreateXmlDoc();
     EXPECT_TRUE(document->CreateRoot("settings"));
     EXPECT_TRUE(document->SetAttributeInt("", "width", 800));
@@ -50,11 +50,11 @@ TEST(UtilsTest, MakesDocumentsAndStopwatches) {
     const double begin = sys::GetTimeMs();
     auto timer = Utils::Instance().CreateTimer2();
     const double elapsed = timer->GetElapsed();
-    EXPECT_LE(elapsed, sys::GetTimeMs() - begin + 1); // it begins at a whole millisecond
+    EXPECT_LE(elapsed, sys::GetTimeMs() - begin + 1); // the timer starts at a whole millisecond
     EXPECT_FALSE(timer->CheckElapsed(1e6f));
 }
 
-TEST(UtilsTest, KnowsWhoStartedTheProgram) {
+TEST(UtilsTest, FindsTheParentProcess) {
     std::string parent;
     std::ifstream status("/proc/self/status");
     while (status >> parent && parent != "PPid:") {

@@ -18,7 +18,7 @@ protected:
     AudioPlayerTest() { output->SetCallback(this); }
     ~AudioPlayerTest() override {
         output->Close();
-        Hear(2048); // it fades, also in what the next test hears
+        TakePlayed(2048); // the sound fades out; otherwise the next test would hear the end of it
         PcmStream::SetMixer(nullptr);
     }
     void AppendPlayedTime(double seconds) override { buffersDone += int(std::lround(seconds / kBufferSeconds)); }
@@ -29,7 +29,7 @@ protected:
         for (size_t i = 1; i < samples.size(); i += 2) samples[i] = -2000;
         return output->WriteAudio(std::as_bytes(std::span(samples)), stop);
     }
-    std::vector<int16_t> Hear(size_t bytes) {
+    std::vector<int16_t> TakePlayed(size_t bytes) {
         std::vector<int16_t> samples(bytes / 2);
         mixer.Render(samples);
         return samples;
@@ -45,49 +45,49 @@ protected:
     std::atomic<int> buffersDone = 0;
 };
 
-TEST_F(AudioPlayerTest, PlaysFullBuffersAtTheirLevelTimesTheVolume) {
+TEST_F(AudioPlayerTest, PlaysFullBuffersWithTheVolume) {
     output->SetVolume(0.5);
     OpenInMixer();
     EXPECT_EQ(output->GetVolume(), 32767 / 65535.0);
     ASSERT_TRUE(Write(10000));
-    const auto heard = Hear(12000);
-    EXPECT_EQ(std::ranges::count(heard, 500), 2048);
-    EXPECT_EQ(std::ranges::count(heard, -1000), 2048);
-    EXPECT_EQ(heard[0], 500);
+    const auto played = TakePlayed(12000);
+    EXPECT_EQ(std::ranges::count(played, 500), 2048);
+    EXPECT_EQ(std::ranges::count(played, -1000), 2048);
+    EXPECT_EQ(played[0], 500);
     EXPECT_EQ(buffersDone, 2);
 
     std::jthread drainer([&](std::stop_token stop) { output->Drain(stop); });
     int64_t rest = 0;
-    EXPECT_TRUE(Eventually([&] { return rest += std::ranges::count(Hear(4096), 500), buffersDone == 3; }));
+    EXPECT_TRUE(Eventually([&] { return rest += std::ranges::count(TakePlayed(4096), 500), buffersDone == 3; }));
     EXPECT_EQ(rest, 1808 / 4);
 }
 
-TEST_F(AudioPlayerTest, AWriterWaitsForRoomOrForItsStop) {
+TEST_F(AudioPlayerTest, WritingWaitsForSpaceOrForAStopRequest) {
     OpenInMixer();
     ASSERT_TRUE(Write(4 * 4096));
     std::stop_source stop;
     auto writer = std::async([&] { return Write(4096, stop.get_token()); });
     output->Pause();
-    EXPECT_EQ(Hear(4096)[0], 0);
+    EXPECT_EQ(TakePlayed(4096)[0], 0);
     EXPECT_EQ(writer.wait_for(30ms), std::future_status::timeout);
     output->Resume();
-    EXPECT_EQ(Hear(4096)[0], 1000);
+    EXPECT_EQ(TakePlayed(4096)[0], 1000);
     EXPECT_TRUE(writer.get());
 
-    writer = std::async([&] { return Write(4096, stop.get_token()); }); // the device has died
+    writer = std::async([&] { return Write(4096, stop.get_token()); }); // the device does not play anymore
     stop.request_stop();
     writer.get();
     output->Reset();
     EXPECT_EQ(buffersDone, 5);
-    Hear(2048); // it fades
-    EXPECT_EQ(Hear(4096)[0], 0);
+    TakePlayed(2048); // the sound fades out
+    EXPECT_EQ(TakePlayed(4096)[0], 0);
 }
 
 // The left channel is constantly 1000, so if it is cut off anywhere, there is a jump.
-TEST_F(AudioPlayerTest, NothingThatIsDoneToAFilmClicks) {
+TEST_F(AudioPlayerTest, DoesNotClick) {
     OpenInMixer();
     ASSERT_TRUE(Write(4 * 4096));
-    EXPECT_EQ(Hear(2048)[0], 1000) << "the beginning is heard in full";
+    EXPECT_EQ(TakePlayed(2048)[0], 1000) << "the beginning is heard in full";
     int refilled = 0;
     struct Act {
         const char *name;
@@ -103,16 +103,16 @@ TEST_F(AudioPlayerTest, NothingThatIsDoneToAFilmClicks) {
                                            {"close", [&] { output->Close(); }, 0}}) {
         run();
         for (; refilled < buffersDone; ++refilled) Write(4096);
-        const auto heard = Hear(2 * 2048);
-        for (size_t i = 0; i < heard.size(); i += 2) {
-            ASSERT_NEAR(heard[i], last, 5) << name << ", frame " << i / 2;
-            last = heard[i];
+        const auto played = TakePlayed(2 * 2048);
+        for (size_t i = 0; i < played.size(); i += 2) {
+            ASSERT_NEAR(played[i], last, 5) << name << ", frame " << i / 2;
+            last = played[i];
         }
         EXPECT_EQ(last, level) << name;
     }
 }
 
-TEST_F(AudioPlayerTest, FindsADeviceWithoutAMixer) {
+TEST_F(AudioPlayerTest, OpensADeviceWithoutAMixer) {
     EXPECT_FALSE(Write(4));
     EXPECT_FALSE(output->Open(2, 44100, 2));
     EXPECT_TRUE(log.Has("Unable to open WAVE_MAPPER device."));

@@ -46,14 +46,14 @@ public:
         std::lock_guard lock(mutex_);
         const size_t wanted = 2 * size_t(std::lround(seconds * 48000)), count = std::min(wanted, waiting_.size());
         if (count < wanted && !isDraining_) return false;
-        heard.insert(heard.end(), waiting_.begin(), waiting_.begin() + ptrdiff_t(count));
+        played.insert(played.end(), waiting_.begin(), waiting_.begin() + ptrdiff_t(count));
         waiting_.erase(waiting_.begin(), waiting_.begin() + ptrdiff_t(count));
         callback_->AppendPlayedTime(double(count) / 96000);
         played_.notify_all();
         return true;
     }
 
-    std::vector<int16_t> heard;
+    std::vector<int16_t> played;
     bool wasOpened = false, isDead = false;
     std::atomic<bool> isPaused = false, wasResetInPause = false;
 
@@ -97,11 +97,11 @@ protected:
         duration = decoder->TimestampToSeconds(end - start);
     }
     void OnEndOfStream() override { hasEnded = true; }
-    void OnOpened() override { told += "opened "; }
-    void OnFileClosing() override { told += "closing "; }
-    void OnDecoderReset() override { told += "reset "; }
-    void OnClosed() override { told += "closed "; }
-    void OnVolumeChanged(double) override { told += "volume "; }
+    void OnOpened() override { events += "opened "; }
+    void OnFileClosing() override { events += "closing "; }
+    void OnDecoderReset() override { events += "reset "; }
+    void OnClosed() override { events += "closed "; }
+    void OnVolumeChanged(double) override { events += "volume "; }
 
     // Returns true if a frame is waiting for its time.
     bool Refresh() {
@@ -142,10 +142,10 @@ protected:
     std::vector<int> shown;
     double position = -1, duration = -1;
     bool isOffered = false, hasEnded = false;
-    std::string told;
+    std::string events;
 };
 
-TEST_F(DecoderTest, ShowsEveryPictureOfEachFormatAndRewindsAndSeeks) {
+TEST_F(DecoderTest, PlaysRewindsAndSeeksInEveryFormat) {
     const std::pair<const char *, const char *> clips[] = {
         {"a.mp4", "-c:v h264"}, {"a.mkv", "-c:v h264"}, {"a.ts", "-c:v h264"}, {"a.flv", "-c:v h264"},
         {"a.avi", "-q 2"},      {"a.webm", "-c:v vp8"}, {"a.mov", "-c:v png"},
@@ -167,13 +167,14 @@ TEST_F(DecoderTest, ShowsEveryPictureOfEachFormatAndRewindsAndSeeks) {
         ASSERT_TRUE(SeekAndWatch(0, 3));
         EXPECT_EQ(shown, Numbers(0, 3));
         ASSERT_TRUE(SeekAndWatch(0.55, 3));
-        const int key = sys::EndsWith(name, "avi") || sys::EndsWith(name, "mov") ? 16 : 10; // all theirs are
+        // In these formats, each frame is a key frame.
+        const int key = sys::EndsWith(name, "avi") || sys::EndsWith(name, "mov") ? 16 : 10;
         EXPECT_EQ(shown, Numbers(key, key + 3));
     }
     EXPECT_FALSE(output->wasOpened);
 }
 
-TEST_F(DecoderTest, APictureAloneShows) {
+TEST_F(DecoderTest, ShowsASingleFrame) {
     for (const char *name : {"one.mp4", "one.png"}) {
         Start(MakeClip(name, CountingPictures(1)));
         ASSERT_TRUE(RunToEnd());
@@ -181,7 +182,7 @@ TEST_F(DecoderTest, APictureAloneShows) {
     }
 }
 
-TEST_F(DecoderTest, ABareStreamGetsALengthAndPlaysOnAfterAFailedSeek) {
+TEST_F(DecoderTest, PlaysARawStreamAndContinuesAfterAFailedSeek) {
     Start(MakeClip("a.h264", CountingPictures(20)));
     ASSERT_TRUE(Watch(5));
     EXPECT_NEAR(duration, 0.8, 0.05);
@@ -193,7 +194,7 @@ TEST_F(DecoderTest, ABareStreamGetsALengthAndPlaysOnAfterAFailedSeek) {
     EXPECT_EQ(shown, Numbers(0, 3));
 }
 
-TEST_F(DecoderTest, PicturesAreUprightOpaqueAndTrueInColour) {
+TEST_F(DecoderTest, FramesAreUprightOpaqueAndHaveTheRightColors) {
     const char *const codings[] = {
         "format=yuv420p -c:v h264",
         "scale=out_color_matrix=bt709,format=yuv420p -colorspace bt709 -c:v h264",
@@ -217,7 +218,7 @@ TEST_F(DecoderTest, PicturesAreUprightOpaqueAndTrueInColour) {
     }
 }
 
-TEST_F(DecoderTest, APauseHoldsTimeAndASeekInItShowsOnePicture) {
+TEST_F(DecoderTest, SeekingWhilePausedShowsOneFrame) {
     EXPECT_FALSE(decoder->TogglePause());
     Start(MakeClip("a.mp4", CountingPictures(30) + "-g 5 -sc_threshold 0"));
     ASSERT_TRUE(Watch(3));
@@ -241,7 +242,7 @@ TEST_F(DecoderTest, APauseHoldsTimeAndASeekInItShowsOnePicture) {
     EXPECT_EQ(shown, Numbers(20, 22));
 }
 
-TEST_F(DecoderTest, AFilmThatGoesOnElsewhereIsNotHeardAtItsOldPlace) {
+TEST_F(DecoderTest, SeekingWhilePausedDropsOldSound) {
     Start(MakeClip("a.mkv", CountingPictures(30) + Sound("0.25", 1.2) + "-g 5 -c:a flac"));
     ASSERT_TRUE(Watch(1));
     for (const double place : {0.5, 0.0, 0.5}) {
@@ -253,7 +254,7 @@ TEST_F(DecoderTest, AFilmThatGoesOnElsewhereIsNotHeardAtItsOldPlace) {
     }
 }
 
-TEST_F(DecoderTest, ShowsAPhonesClipUpright) {
+TEST_F(DecoderTest, RotatesPhoneVideosUpright) {
     const std::string clip = folder.Read(MakeClip("lying.mp4", "-f lavfi -i testsrc2=d=0.04:s=64x48 -pix_fmt yuv420p"));
     struct Case {
         int a, b, c, d;
@@ -284,13 +285,14 @@ TEST_F(DecoderTest, ShowsAPhonesClipUpright) {
 }
 
 // Videos from television and camcorders can have pixels that are not square.
-TEST_F(DecoderTest, PicturesAreAsWideAsTheyAreMeant) {
+TEST_F(DecoderTest, AppliesThePixelAspectRatio) {
     struct Case {
         const char *shape, *file;
         int width, height;
     };
-    for (const auto &[shape, file, width, height] : {Case{"4/3", "a.mp4", 85, 48}, // the file tells it
-                                                     {"4/3", "a.m2v", 85, 48},     // the pictures do
+    // The file header contains the ratio.
+    for (const auto &[shape, file, width, height] : {Case{"4/3", "a.mp4", 85, 48},
+                                                     {"4/3", "a.m2v", 85, 48}, // the frames contain the ratio
                                                      {"2/3", "a.mkv", 64, 72},
                                                      {"1/9999", "a.mkv", 64, 48}}) {
         SCOPED_TRACE(std::string(file) + " " + shape);
@@ -306,7 +308,7 @@ TEST_F(DecoderTest, PicturesAreAsWideAsTheyAreMeant) {
     }
 }
 
-TEST_F(DecoderTest, AMatroskaFileThatBeginsLateIsNoLonger) {
+TEST_F(DecoderTest, IgnoresTheStartTimeOfMatroskaFiles) {
     Start(MakeClip("late.mkv", CountingPictures(25) + "-g 5 -output_ts_offset 5"));
     EXPECT_NEAR(duration, 1, 0.001);
     decoder->SeekToFraction(0.6);
@@ -314,7 +316,7 @@ TEST_F(DecoderTest, AMatroskaFileThatBeginsLateIsNoLonger) {
     EXPECT_EQ(shown[0], 15);
 }
 
-TEST_F(DecoderTest, LatePicturesAreDroppedButNeverTheLast) {
+TEST_F(DecoderTest, DropsLateFramesButNotTheLast) {
     Start(MakeClip("a.mp4", CountingPictures(20)));
     ASSERT_TRUE(Watch(1));
     // The clock stops during this. If it advanced while the decoder works, the video would slow down instead of
@@ -331,53 +333,53 @@ TEST_F(DecoderTest, LatePicturesAreDroppedButNeverTheLast) {
 
     Start("a.mp4");
     ASSERT_TRUE(Watch(1));
-    now += 3600; // the process has stood still
+    now += 3600; // the process was suspended
     EXPECT_TRUE(Watch(15));
 }
 
-TEST_F(DecoderTest, LeavesOutWhatItIsToldToSkip) {
+TEST_F(DecoderTest, SkipAheadSkipsSoundAndFrames) {
     Start(MakeClip("a.mkv", CountingPictures(30) + Sound("0.25", 1.2) + "-c:a flac -frame_size 1024"));
     ASSERT_TRUE(Watch(1));
     decoder->SkipAhead(0.5);
     ASSERT_TRUE(Eventually([&] {
         if (Refresh() && output->Play(0.01)) now += 0.01;
-        return output->heard.size() >= 38400;
+        return output->played.size() >= 38400;
     }));
     EXPECT_NEAR(position, 0.9, 0.2);
     ASSERT_TRUE(RunToEnd());
-    EXPECT_NEAR(double(output->heard.size()) / 96000, 0.7, 0.03);
+    EXPECT_NEAR(double(output->played.size()) / 96000, 0.7, 0.03);
     EXPECT_EQ(shown.back(), 29);
 }
 
-TEST_F(DecoderTest, PicturesFollowADeviceThatRunsAtAnotherSpeed) {
+TEST_F(DecoderTest, VideoFollowsTheSpeedOfTheAudioDevice) {
     const std::string clip =
         MakeClip("a.mkv", CountingPictures(30) + Sound("0.25", 1.2) + "-c:a flac -frame_size 1024");
     for (const double speed : {0.5, 1.5}) {
         Start(clip);
         ASSERT_TRUE(Watch(1));
-        output->heard.clear();
+        output->played.clear();
         ASSERT_TRUE(Eventually([&] {
             if (Refresh() && output->Play(0.01 * speed)) now += 0.01;
-            return output->heard.size() >= 86400;
+            return output->played.size() >= 86400;
         }));
         EXPECT_NEAR(position, 0.9, 0.2) << speed;
     }
 }
 
 // People notice sound that is 45 ms early or 65 ms late.
-TEST_F(DecoderTest, PicturesComeWithTheirSound) {
+TEST_F(DecoderTest, VideoStaysInSyncWithSound) {
     const std::string clip =
         MakeClip("a.mkv", CountingPictures(32) + Sound("0.25", 1.3) + "-c:a flac -frame_size 1024");
     for (const bool isSoundLate : {false, true}) {
         Start(clip);
         ASSERT_TRUE(Watch(1));
-        output->heard.clear();
+        output->played.clear();
         if (isSoundLate) now += 0.09;
         for (int i = 0; i < 9 && !isSoundLate; ++i) ASSERT_TRUE(Eventually([&] { return output->Play(0.01); }));
         ASSERT_TRUE(Eventually([&] {
             const size_t count = shown.size();
             if (Refresh() && output->Play(0.01)) now += 0.01;
-            const double early = double(output->heard.size()) / 96000 - position;
+            const double early = double(output->played.size()) / 96000 - position;
             if (shown.size() > count && position > 0.6) {
                 EXPECT_LT(early, 0.045) << position;
                 EXPECT_GT(early, -0.065) << position;
@@ -388,14 +390,14 @@ TEST_F(DecoderTest, PicturesComeWithTheirSound) {
 }
 
 // A damaged video can contain a time that is eleven days ahead.
-TEST_F(DecoderTest, SoundThatBeginsLateAndRestsKeepsItsPlace) {
+TEST_F(DecoderTest, KeepsGapsInTheSound) {
     for (const double rest : {0.4, 12.0}) {
         const std::string length = std::to_string(rest);
         Start(MakeClip("a.mkv",
                        CountingPictures(32) + Sound("0.25|0.25", 0.5) + "-vf setpts=PTS*" + length +
                            "/0.4 -c:a pcm_s16le -af asetpts=PTS+" + length +
                            "/TB*(1+gte(T\\,0.2)) -max_interleave_delta 0 -bsf:a setts=dts=DTS:pts=PTS+1e9*eq(N\\,12)"));
-        output->heard.clear();
+        output->played.clear();
         ASSERT_TRUE(Eventually([&] {
             if (Refresh() && output->Play(0.01)) now += 0.01;
             return position > 2 * rest + 0.4;
@@ -407,27 +409,27 @@ TEST_F(DecoderTest, SoundThatBeginsLateAndRestsKeepsItsPlace) {
                                           {rest + 0.26, 0},
                                           {2 * rest + 0.14, 0},
                                           {2 * rest + 0.26, 8192}})
-            EXPECT_EQ(output->heard.at(size_t(96000 * time)), level) << time;
+            EXPECT_EQ(output->played.at(size_t(96000 * time)), level) << time;
     }
 }
 
-TEST_F(DecoderTest, SoundKeepsItsLengthChannelsAndLevel) {
+TEST_F(DecoderTest, KeepsLengthChannelsAndLevelOfSound) {
     for (const char *name : {"a.wav", "a.aac"}) {
         SCOPED_TRACE(name);
         Start(MakeClip(name, Sound("0.5*sin(2000*t)|0.125*sin(3000*t)", 0.5, 44100) + "-b:a 320k"));
         EXPECT_NEAR(duration, 0.5, 0.06);
-        output->heard.clear();
+        output->played.clear();
         ASSERT_TRUE(RunToEnd());
         EXPECT_NEAR(position, 0.5, 0.06);
-        EXPECT_NEAR(double(output->heard.size()) / 96000, 0.5, name[2] == 'w' ? 0.0001 : 0.05);
+        EXPECT_NEAR(double(output->played.size()) / 96000, 0.5, name[2] == 'w' ? 0.0001 : 0.05);
         int peaks[2] = {};
-        for (size_t i = 20000; i < 30000; ++i) peaks[i % 2] = std::max<int>(peaks[i % 2], output->heard[i]);
+        for (size_t i = 20000; i < 30000; ++i) peaks[i % 2] = std::max<int>(peaks[i % 2], output->played[i]);
         EXPECT_NEAR(peaks[0], 16384, 800);
         EXPECT_NEAR(peaks[1], 4096, 400);
     }
 }
 
-TEST_F(DecoderTest, ASongGoesOnAtTheVeryTimeThatIsAskedFor) {
+TEST_F(DecoderTest, SeeksToTheExactTimeInSoundFiles) {
     for (const char *name : {"a.ogg", "a.mp3", "a.flac", "a.wav"}) {
         Start(MakeClip(name, Sound("0.5*sin(2000*t)*gt(t\\,4)", 6, 44100)));
         for (const double time : {3.957, 3.5, 2.9}) {
@@ -438,18 +440,18 @@ TEST_F(DecoderTest, ASongGoesOnAtTheVeryTimeThatIsAskedFor) {
             ASSERT_TRUE(Eventually([&] { return Refresh(), position >= 0; }));
             EXPECT_NEAR(position, time, 0.001) << "also while it is paused";
             decoder->TogglePause();
-            output->heard.clear();
-            ASSERT_TRUE(Eventually([&] { return output->Play(0.01), output->heard.size() >= 96000 * 1.3; }));
-            const auto tone = std::ranges::find_if(output->heard, [](int16_t sample) { return sample > 4000; });
-            const double heardAt = 4 - double(tone - output->heard.begin()) / 96000;
+            output->played.clear();
+            ASSERT_TRUE(Eventually([&] { return output->Play(0.01), output->played.size() >= 96000 * 1.3; }));
+            const auto tone = std::ranges::find_if(output->played, [](int16_t sample) { return sample > 4000; });
+            const double heardAt = 4 - double(tone - output->played.begin()) / 96000;
             EXPECT_NEAR(heardAt, time, name[2] == 'm' ? 0.013 : 0.001) << "half a packet of MP3 has no number";
             Refresh();
-            EXPECT_NEAR(position, time + double(output->heard.size()) / 96000, 0.001);
+            EXPECT_NEAR(position, time + double(output->played.size()) / 96000, 0.001);
         }
     }
 }
 
-TEST_F(DecoderTest, SoundTakesItsTimeWithoutADevice) {
+TEST_F(DecoderTest, SoundKeepsItsLengthWithoutADevice) {
     output->isDead = true;
     EXPECT_FALSE(decoder->Open(MakeClip("a.wav", Sound("0", 0.2))));
     MakeDecoder({.needsDevice = false});
@@ -471,27 +473,27 @@ TEST_F(DecoderTest, ChangesTheAudioTrack) {
     decoder->SetCurrentAudioTrack(1);
     EXPECT_EQ(decoder->GetCurrentAudioTrack(), 1);
     ASSERT_TRUE(RunToEnd());
-    EXPECT_EQ(output->heard.front(), 8192);
-    EXPECT_NEAR(output->heard[output->heard.size() - 4000], -16384, 10);
+    EXPECT_EQ(output->played.front(), 8192);
+    EXPECT_NEAR(output->played[output->played.size() - 4000], -16384, 10);
 }
 
-TEST_F(DecoderTest, TellsOfOpeningClosingAndVolume) {
+TEST_F(DecoderTest, ReportsOpeningClosingAndVolume) {
     Start(MakeClip("a.mp4", CountingPictures(5) + Sound("0", 5)));
     decoder->TogglePause();
     EXPECT_TRUE(output->isPaused);
-    told.clear();
+    events.clear();
     for (const double volume : {1.5, -0.1, double(NAN), 0.25}) decoder->SetVolume(volume);
     EXPECT_EQ(decoder->GetVolume(), 0.25);
     ASSERT_TRUE(decoder->Open("a.mp4")); // though the device has never played
     EXPECT_FALSE(decoder->IsStarted() || decoder->IsPaused());
     EXPECT_FALSE(decoder->Open("none.mp4"));
-    EXPECT_EQ(told, "volume closing reset closed opened closing reset closed ");
+    EXPECT_EQ(events, "volume closing reset closed opened closing reset closed ");
     decoder->StartPlaying(false);
     EXPECT_FALSE(decoder->IsStarted() || decoder->GetFrame(&frame));
     EXPECT_EQ(decoder->TimestampToSeconds(5), 0);
 }
 
-TEST_F(DecoderTest, RefusesWhatIsNoClipOfItsOwn) {
+TEST_F(DecoderTest, RefusesFilesThatAreNotVideos) {
     const std::string part = folder.Path() / MakeClip("part.ts", CountingPictures(25) + "-c:v h264");
     MakeClip("wide.mkv", CountingPictures(1, "16386x2") + "-c:v ffv1");
     folder.Write("empty", "");
@@ -508,7 +510,7 @@ TEST_F(DecoderTest, RefusesWhatIsNoClipOfItsOwn) {
     EXPECT_TRUE(decoder->OpenUrl("concat")) << "an address may do that";
 }
 
-TEST_F(DecoderTest, ACutOrDamagedClipPlaysWhatItHasAndEnds) {
+TEST_F(DecoderTest, PlaysDamagedVideosAsFarAsPossible) {
     for (const std::string name : {"a.mkv", "a.ts", "a.mp4"}) {
         SCOPED_TRACE(name);
         const std::string whole =
@@ -526,7 +528,7 @@ TEST_F(DecoderTest, ACutOrDamagedClipPlaysWhatItHasAndEnds) {
     }
 }
 
-TEST_F(DecoderTest, PlaysAnAddressAndGivesUpOnASilentOneWhenTold) {
+TEST_F(DecoderTest, PlaysAUrlAndCanCancelASlowOne) {
     const std::string clip = folder.Read(MakeClip("a.flv", CountingPictures(10) + "-c:v h264"));
     const sys::Socket server = sys::CreateSocket(sys::SocketType::Stream);
     sys::SocketAddress address{.host = sys::kThisHost};

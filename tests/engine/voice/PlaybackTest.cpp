@@ -11,7 +11,7 @@
 namespace kivo::voice {
 namespace {
 
-using tests::Heard;
+using tests::RecordedSound;
 using tests::WavFile;
 
 std::string Message(double frequency, double seconds) {
@@ -19,31 +19,31 @@ std::string Message(double frequency, double seconds) {
 }
 std::string Frame(int type, size_t payload) { return char(type << 3 | 4) + std::string(payload, '\0'); }
 
-TEST(DecodeVoice, GivesBackTheTone) {
+TEST(DecodeVoice, RestoresTheTone) {
     for (auto [format, rate] : {std::pair("amr", 8000), {"amr-wb", 16000}}) {
         const VoiceSamples voice = DecodeVoice(tests::Encode(format, WavFile::Tone(400, 0.64, 0.2, rate)), 2);
-        const Heard heard{voice.samples, 1, voice.rate};
-        EXPECT_DOUBLE_EQ(heard.Seconds(), 0.64);
-        EXPECT_NEAR(heard.Part(rate / 5, rate / 2).Frequency(), 400, 2);
-        EXPECT_NEAR(heard.Part(rate / 5, rate / 2).Peak(), 0.4, 0.08);
+        const RecordedSound recorded{voice.samples, 1, voice.rate};
+        EXPECT_DOUBLE_EQ(recorded.Seconds(), 0.64);
+        EXPECT_NEAR(recorded.Part(rate / 5, rate / 2).Frequency(), 400, 2);
+        EXPECT_NEAR(recorded.Part(rate / 5, rate / 2).Peak(), 0.4, 0.08);
     }
 }
 
-TEST(DecodeVoice, IsAsLoudAsSpeechMayBe) {
-    auto hear = [](const std::string &file, float volume) {
-        return Heard{DecodeVoice(file, volume).samples, 1}.Part(8000, 12000);
+TEST(DecodeVoice, LimitsTheVolumeWithoutClipping) {
+    auto decode = [](const std::string &file, float volume) {
+        return RecordedSound{DecodeVoice(file, volume).samples, 1}.Part(8000, 12000);
     };
-    const Heard loud = hear(Message(400, 2), 10);
+    const RecordedSound loud = decode(Message(400, 2), 10);
     EXPECT_GT(loud.Peak(), 0.9);
     EXPECT_LT(std::ranges::count_if(loud.samples, [](int sample) { return std::abs(sample) == 32767; }), 100);
 
     WavFile soft = WavFile::Tone(400, 4, 0.05, 8000);
-    std::fill_n(soft.samples.begin() + 800, 40, int16_t(30000)); // the microphone's switch
+    std::fill_n(soft.samples.begin() + 800, 40, int16_t(30000)); // a click of the microphone's switch
     const std::string clicked = tests::Encode("amr", soft);
-    EXPECT_NEAR(hear(clicked, 10).Peak() / hear(clicked, 1).Peak(), 10, 0.01);
+    EXPECT_NEAR(decode(clicked, 10).Peak() / decode(clicked, 1).Peak(), 10, 0.01);
 }
 
-TEST(DecodeVoice, StopsAtWhatIsNoWholeFrame) {
+TEST(DecodeVoice, StopsAtIncompleteFrames) {
     const std::string frame = Frame(7, 31), wide = Frame(8, 60);
     std::string endless = "#!AMR\n";
     for (int i = 0; i < 30010; ++i) endless += Frame(0, 12);
@@ -60,7 +60,7 @@ TEST(DecodeVoice, StopsAtWhatIsNoWholeFrame) {
     for (const auto &[file, count] : cases) EXPECT_EQ(DecodeVoice(file, 1).samples.size(), count) << file.size();
 }
 
-TEST(ApplyGain, TruncatesAndCutsOff) {
+TEST(ApplyGain, RoundsTowardZeroAndClamps) {
     using Samples = std::vector<int16_t>;
     const std::pair<float, Samples> cases[] = {{1.00005f, {5000, -32768, -3}},
                                                {10, {32767, -32767, -30}},
@@ -74,7 +74,7 @@ TEST(ApplyGain, TruncatesAndCutsOff) {
     }
 }
 
-class PlaybackTest : public testing::Test, public tests::QuietAudio {
+class PlaybackTest : public testing::Test, public tests::OfflineAudio {
 protected:
     PlaybackTest() {
         states.clear();
@@ -95,7 +95,7 @@ protected:
     Voice voice;
 };
 
-TEST_F(PlaybackTest, FetchesFromEverySource) {
+TEST_F(PlaybackTest, LoadsFromFilesAndUrls) {
     const std::string bytes = folder.Read("short.amr"), root = folder.Path().string();
     const tests::HttpServer server(404, bytes), large(200, std::string(kMaxVoiceFileSize + 1, 'x'));
     for (const std::string &path :
@@ -109,14 +109,14 @@ TEST_F(PlaybackTest, FetchesFromEverySource) {
         EXPECT_EQ(FetchVoice(path).size(), 0u) << path;
 }
 
-TEST_F(PlaybackTest, SeveralAreHeardAtOnceAndToTheirEnd) {
+TEST_F(PlaybackTest, PlaysSeveralMessagesToTheirEnd) {
     folder.Write("long.amr", Message(700, 20));
     EXPECT_EQ(voice.PlayVoice("short.amr", 2), 1);
     EXPECT_EQ(voice.PlayVoice("long.amr", 0.25f), 2);
     EXPECT_TRUE(states.empty());
     ASSERT_EQ(WaitFor(1, '1') + WaitFor(2, '1'), "0101");
-    Hear(0.1);
-    const Heard both = Hear(0.1), rest = Hear(0.3).Part(4800, 14400);
+    RenderSound(0.1);
+    const RecordedSound both = RenderSound(0.1), rest = RenderSound(0.3).Part(4800, 14400);
     EXPECT_NEAR(both.Frequency(), 400, 10);
     EXPECT_NEAR(both.Peak(), 0.45, 0.1);
     EXPECT_NEAR(rest.Frequency(), 700, 5);
@@ -125,15 +125,15 @@ TEST_F(PlaybackTest, SeveralAreHeardAtOnceAndToTheirEnd) {
 
     for (int id : {2, 2, 1, 99}) voice.StopVoice(id);
     EXPECT_EQ(WaitFor(2, '3'), "0123");
-    Hear(0.05); // it fades for a moment
-    EXPECT_EQ(Hear(0.1).Peak(), 0);
+    RenderSound(0.05); // it fades for a moment
+    EXPECT_EQ(RenderSound(0.1).Peak(), 0);
 
     voice.StopVoice(voice.PlayVoice("long.amr", 1));
     EXPECT_EQ(WaitFor(3, '3'), "0123");
     EXPECT_EQ(audio.GetFModSystem()->GetMemorySize(), 0u);
 }
 
-TEST_F(PlaybackTest, WhatCannotBePlayedBeginsAndEnds) {
+TEST_F(PlaybackTest, ReportsStartAndEndOfUnplayableMessages) {
     folder.Write("nine.amr", "#!AMR\nabc");
     EXPECT_EQ(WaitFor(voice.PlayVoice("nine.amr", 1), '3'), "03");
     EXPECT_FALSE(log.Has("[ERROR]"));
@@ -156,15 +156,16 @@ TEST_F(PlaybackTest, WhatCannotBePlayedBeginsAndEnds) {
     EXPECT_EQ(WaitFor(voice.PlayVoice("short.amr", 1), '3'), "03");
 }
 
-TEST_F(PlaybackTest, TheEndWaitsForNoServerAndNoMessage) {
+TEST_F(PlaybackTest, PrereleaseWaitsForNoServerOrMessage) {
     const tests::HttpServer stalled(0);
     voice.PlayVoice(stalled.Url().c_str(), 1);
-    ASSERT_EQ(WaitFor(voice.PlayVoice("short.amr", 1), '1'), "01"); // for ever, as nothing is mixed
+    // Plays forever, because the test does not render the mixer.
+    ASSERT_EQ(WaitFor(voice.PlayVoice("short.amr", 1), '1'), "01");
     ASSERT_TRUE(tests::Eventually([&] { return !stalled.Request().empty(); }));
     voice.Prerelease();
     EXPECT_EQ(audio.GetFModSystem()->GetMemorySize(), 0u);
     EXPECT_EQ(WaitFor(voice.PlayVoice("short.amr", 1), '3'), "03");
-    EXPECT_FALSE(log.Has("[ERROR]")); // as there would be after the transfer's time limit
+    EXPECT_FALSE(log.Has("[ERROR]")); // there would be an error after the transfer's time limit
 }
 
 } // namespace

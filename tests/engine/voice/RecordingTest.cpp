@@ -10,10 +10,10 @@
 namespace kivo::voice {
 namespace {
 
-using tests::Heard;
+using tests::RecordedSound;
 using tests::WavFile;
 
-TEST(AudioEncoder, WritesTheFormats) {
+TEST(AudioEncoder, WritesAllFormats) {
     const WavFile twoBlocks = WavFile::Tone(500, 2048 / 16000.0, 0.5, 16000);
     EXPECT_TRUE(tests::Encode("wav", twoBlocks) == twoBlocks.Bytes());
     EXPECT_EQ(tests::Encode("AMR", {}), WavFile().Bytes());
@@ -35,7 +35,7 @@ TEST(AudioEncoder, WritesTheFormats) {
     EXPECT_EQ(audio::AudioEncoder::Create("wav")->GetFrameDuration(), 10);
 }
 
-TEST(RecordBuffer, IsReadAcrossItsEnd) {
+TEST(RecordBuffer, ReadsAcrossTheEndOfTheBuffer) {
     platform::sound::RecordBuffer buffer({8000, 2}, 3);
     uint32_t position = 0;
     std::vector<int16_t> read;
@@ -49,7 +49,7 @@ TEST(RecordBuffer, IsReadAcrossItsEnd) {
     }
 }
 
-class RecordingTest : public testing::Test, public tests::AudioGround {
+class RecordingTest : public testing::Test, public tests::AudioEnvironment {
 protected:
     RecordingTest() {
         audio.Init(16);
@@ -70,9 +70,9 @@ protected:
         });
     }
     // Decodes the file with another program.
-    Heard Decode(const std::string &name, int rate) {
+    RecordedSound Decode(const std::string &name, int rate) {
         EXPECT_EQ(std::system(("ffmpeg -v error -y -i " + name + " -f s16le decoded.raw").c_str()), 0);
-        return Heard::FromBytes(folder.Read("decoded.raw"), 1, rate);
+        return RecordedSound::FromBytes(folder.Read("decoded.raw"), 1, rate);
     }
 
     const tests::SoundDriver driver{"disk"};
@@ -80,7 +80,7 @@ protected:
     Voice voice;
 };
 
-TEST_F(RecordingTest, EveryFormatKeepsPitchAndLength) {
+TEST_F(RecordingTest, KeepsPitchAndLengthInEveryFormat) {
     struct Case {
         const char *format;
         int rate;
@@ -96,16 +96,16 @@ TEST_F(RecordingTest, EveryFormatKeepsPitchAndLength) {
         voice.StopRecording();
         EXPECT_FALSE(voice.IsRecording() || audio.GetFModSystem()->IsRecording());
 
-        const Heard heard = Decode("said", rate);
-        ASSERT_GT(heard.Seconds(), 0.65);
-        EXPECT_NEAR(heard.Part(rate / 10, rate * 4 / 10).Frequency(), 400, 2);
-        EXPECT_NEAR(heard.Part(rate * 45 / 100, rate / 2).Peak(), 0.25, 0.08);
-        EXPECT_LT(heard.Part(rate * 55 / 100, heard.Frames()).Peak(), 0.03);
+        const RecordedSound recorded = Decode("said", rate);
+        ASSERT_GT(recorded.Seconds(), 0.65);
+        EXPECT_NEAR(recorded.Part(rate / 10, rate * 4 / 10).Frequency(), 400, 2);
+        EXPECT_NEAR(recorded.Part(rate * 45 / 100, rate / 2).Peak(), 0.25, 0.08);
+        EXPECT_LT(recorded.Part(rate * 55 / 100, recorded.Frames()).Peak(), 0.03);
     }
     EXPECT_FALSE(log.Has("[WARNING]"));
 }
 
-TEST_F(RecordingTest, AnEndingClientLeavesAWholeFileAndGainIsCutOff) {
+TEST_F(RecordingTest, FinishesTheFileWhenTheClientEnds) {
     game::InterfaceMgr directory;
     directory.Register("IAudio_1.16", static_cast<audio::IAudio *>(&audio));
     ASSERT_TRUE(GetModule()->Init(directory) && GetModule()->Start(directory));
@@ -122,7 +122,7 @@ TEST_F(RecordingTest, AnEndingClientLeavesAWholeFileAndGainIsCutOff) {
     EXPECT_FALSE(service.StartRecording("late.wav", "wav", 1, 8000, 1));
 }
 
-TEST_F(RecordingTest, RefusalsSayWhyAndLeaveAnEmptyFile) {
+TEST_F(RecordingTest, LogsWhyRecordingFails) {
     auto expectRefusal = [&](int channels, int rate, const char *warning) {
         log.Clear();
         folder.Write("said", "older");
@@ -150,7 +150,7 @@ TEST_F(RecordingTest, RefusalsSayWhyAndLeaveAnEmptyFile) {
     expectRefusal(2, 8000, "Cannot find any record driver on this deface!");
 }
 
-TEST_F(RecordingTest, ASecondRecordingOfOneRecorderBeginsAtItsStart) {
+TEST_F(RecordingTest, CanRecordAgainFromTheStart) {
     const common::Held<audio::IVoiceRecorder> recorder(audio.CreateVoiceRecorder());
     const std::string spoken = WavFile::Tone(400, 1, 0.5, 48000).Data();
     folder.Write("spoken.raw", spoken);
@@ -172,7 +172,7 @@ TEST_F(RecordingTest, ASecondRecordingOfOneRecorderBeginsAtItsStart) {
     }
 }
 
-TEST_F(RecordingTest, AFullDiskIsToldOnce) {
+TEST_F(RecordingTest, LogsAFullDiskOnce) {
     Speak(0.1, 48000);
     ASSERT_TRUE(voice.StartRecording("/dev/full", "wav", 2, 48000, 1));
     for (int frame = 0; frame < 30; ++frame, std::this_thread::sleep_for(std::chrono::milliseconds(5))) voice.Update();

@@ -17,7 +17,7 @@ std::string Show(const RecognizeResult &result) {
     return text;
 }
 
-TEST(SpeechProtocol, MakesTheAddress) {
+TEST(SpeechProtocol, BuildsTheUrl) {
     for (auto [language, code] : {std::pair("english", "en"), {"cantonese", "ct"}, {"English", "zh"}, {"", "zh"}})
         EXPECT_EQ(MakeRequestUrl("u", {.language = language, .token = "a.b&c=9", .userId = "Z é"}),
                   std::string("u?cuid=Z+%C3%A9&token=a%2Eb%26c%3D9&lan=") + code);
@@ -26,7 +26,7 @@ TEST(SpeechProtocol, MakesTheAddress) {
               "?cuid=" + most + "&token=" + most + "ab&lan=zh");
 }
 
-TEST(SpeechProtocol, ReadsTheAnswer) {
+TEST(SpeechProtocol, ParsesTheAnswer) {
     const std::pair<std::string, const char *> cases[] = {
         {R"({"err_no": 3300, "err_msg": "bad"})", "3300|bad"},
         {R"({"err_no": 7, "result": ["one", 2, "\u4e09"]})", "0||one|三"},
@@ -43,7 +43,7 @@ class SpeechTest : public testing::Test {
 protected:
     SpeechTest() { folder.Write("said", {"a\0b", 3}); }
 
-    std::string Ask(const char *kind, const std::string &settings, const RecognizeRequest &asked) {
+    std::string RecognizeWith(const char *kind, const std::string &settings, const RecognizeRequest &asked) {
         utils::XmlDoc config;
         config.LoadFromMemory("<kivo><voice " + settings + "/></kivo>");
         Voice voice;
@@ -55,28 +55,29 @@ protected:
     const RecognizeRequest request{.path = "said", .rate = 16000, .format = "amr", .token = "secret", .userId = "me"};
 };
 
-TEST_F(SpeechTest, EachServiceGetsItsRequest) {
+TEST_F(SpeechTest, SendsARequestToEachService) {
     const HttpServer server(200, R"({"result": ["hello"]})");
     testing::internal::CaptureStderr();
-    EXPECT_EQ(Ask("baidu", "BaiduUrl='" + server.Url() + "'", request), "0||hello");
+    EXPECT_EQ(RecognizeWith("baidu", "BaiduUrl='" + server.Url() + "'", request), "0||hello");
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
     EXPECT_THAT(server.Request(), AllOf(HasSubstr("POST /server_api?cuid=me&token=secret&lan=zh HTTP"),
                                         HasSubstr("\nContent-Type: audio/amr; rate=16000\r"),
                                         HasSubstr("\nContent-Length: 3\r"), HasSubstr(std::string("\n\r\na\0b", 6))));
-    EXPECT_EQ(Ask("ostrel", "OstrelUrl='" + server.Url() + "/'", request), "0||hello");
+    EXPECT_EQ(RecognizeWith("ostrel", "OstrelUrl='" + server.Url() + "/'", request), "0||hello");
     EXPECT_THAT(server.Request(),
                 AllOf(HasSubstr("POST /OstrelASR/Offline?cuid="), HasSubstr("\nContent-Type: audio\r")));
 }
 
 TEST_F(SpeechTest, FailuresHaveACodeAndAMessage) {
-    EXPECT_EQ(Ask("baidu", "", {.path = "none"}), "-1|Recognize token is empty");
-    EXPECT_EQ(Ask("baidu", "", {.path = "none", .token = "t"}), "-1|nonenot exist");
-    EXPECT_EQ(Ask("baidu", "", {.path = ".", .token = "t"}), "-1|Failed to open file .");
-    EXPECT_EQ(Ask("ostrel", "BaiduUrl='http://127.0.0.1'", request), "-1|The setting voice/OstrelUrl is empty");
-    EXPECT_EQ(Ask("unknown", "", request), "0|");
+    EXPECT_EQ(RecognizeWith("baidu", "", {.path = "none"}), "-1|Recognize token is empty");
+    EXPECT_EQ(RecognizeWith("baidu", "", {.path = "none", .token = "t"}), "-1|nonenot exist");
+    EXPECT_EQ(RecognizeWith("baidu", "", {.path = ".", .token = "t"}), "-1|Failed to open file .");
+    EXPECT_EQ(RecognizeWith("ostrel", "BaiduUrl='http://127.0.0.1'", request),
+              "-1|The setting voice/OstrelUrl is empty");
+    EXPECT_EQ(RecognizeWith("unknown", "", request), "0|");
 
     const std::string gone = HttpServer(0).Url();
-    EXPECT_THAT(Ask("baidu", "BaiduUrl='" + gone + "'", request),
+    EXPECT_THAT(RecognizeWith("baidu", "BaiduUrl='" + gone + "'", request),
                 AllOf(HasSubstr("-1|Could"), Not(HasSubstr("secret"))));
     const std::tuple<int, std::string, const char *> answers[] = {
         {500, "{}", "-1|The service answered with status 500"},
@@ -86,7 +87,7 @@ TEST_F(SpeechTest, FailuresHaveACodeAndAMessage) {
     };
     for (const auto &[status, body, expected] : answers) {
         const HttpServer server(status, body);
-        EXPECT_EQ(Ask("baidu", "BaiduUrl='" + server.Url() + "'", request), expected);
+        EXPECT_EQ(RecognizeWith("baidu", "BaiduUrl='" + server.Url() + "'", request), expected);
     }
 }
 

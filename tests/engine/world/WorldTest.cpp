@@ -21,7 +21,7 @@ struct Directory : IInterfaceMgr {
     std::map<std::string, void *> services;
 };
 
-TEST_F(WorldTest, TheModulePublishesItReadsItsSettingsAndNeedsThreeServices) {
+TEST_F(WorldTest, RegistersItsInterfaceAndReadsItsSettings) {
     Directory directory;
     EXPECT_TRUE(GetModule()->Init(directory));
     EXPECT_EQ(directory.Get<IWorld>("IWorld_1.51"), &world);
@@ -46,7 +46,7 @@ TEST_F(WorldTest, TheModulePublishesItReadsItsSettingsAndNeedsThreeServices) {
     common::g_interfaces = services;
 }
 
-TEST_F(WorldTest, OnlyItsOwnScenesBecomeActiveAndThoseLeftAreReleased) {
+TEST_F(WorldTest, OnlyItsOwnScenesBecomeActive) {
     Scene *other = NewScene(), *foreign = new Scene({});
     EXPECT_EQ(other->GetSerial(), scene->GetSerial() + 1);
     EXPECT_TRUE(world.SetActiveScene(other));
@@ -61,7 +61,7 @@ TEST_F(WorldTest, OnlyItsOwnScenesBecomeActiveAndThoseLeftAreReleased) {
     EXPECT_EQ(world.GetActiveScene(), nullptr);
 }
 
-TEST_F(WorldTest, ReplacementsAreForModelsAndEffects) {
+TEST_F(WorldTest, ReplacementsExistForModelsAndEffects) {
     world.SetResourceReplacement(TypeId::kModel, "");
     world.SetResourceReplacement(TypeId::kSfx, "fx/missing.sfx");
     world.SetResourceReplacement(7, "other");
@@ -70,7 +70,7 @@ TEST_F(WorldTest, ReplacementsAreForModelsAndEffects) {
     EXPECT_TRUE(log.Has("Resource replacement for object type 7 is not supported!"));
 }
 
-TEST(WorldController, KeepsItsValuesInRange) {
+TEST(WorldController, LimitsItsValues) {
     WorldController controller;
     for (const auto &[set, kept] : {std::pair{1.5f, 1.f}, {-2, 0}, {0.25f, 0.25f}}) {
         controller.SetSpritesPercent(set);
@@ -87,7 +87,7 @@ TEST(WorldController, KeepsItsValuesInRange) {
               std::pair(100.f, 400.f));
 }
 
-TEST(WorldController, LoadsThatEndInBetweenDoNotChangeTheOtherSeeds) {
+TEST(WorldController, AsynchronousLoadsDoNotChangeOtherSeeds) {
     using enum WorldController::SeedStream;
     WorldController busy;
     utils::Random plain;

@@ -35,7 +35,7 @@ def hue(thing): return '%08x' % (thing.color & 0xffffffff)
     }
 };
 
-TEST_F(Animations, ATrackPlaysOnceInALoopAddingUpOrToAndFro) {
+TEST_F(Animations, TracksSupportAllCycleAndAccumulationTypes) {
     ExpectResults({
         {"slide(), xs(3, 6, 20), told(), t.is_playing", "(None, [30, 90, 90], ['end'], True)"},
         {"t.reset(), xs(0, 1)", "(None, [90, 100])"},
@@ -49,7 +49,7 @@ TEST_F(Animations, ATrackPlaysOnceInALoopAddingUpOrToAndFro) {
     });
 }
 
-TEST_F(Animations, EachEndIsToldOnceHoweverLongTheFramesAre) {
+TEST_F(Animations, ReportTheEndOnceWithFramesOfAnyLength) {
     ExpectResults({
         // The clock reports the end one frame ahead. A long frame can pass the end before that.
         {"slide(), run(8), run(1, 40), xs(5), len(told())", "(None, None, None, [100], 1)"},
@@ -57,12 +57,12 @@ TEST_F(Animations, EachEndIsToldOnceHoweverLongTheFramesAre) {
         {"slide(cycle_type=1), run(8), run(1, 40), xs(1), len(told())", "(None, None, None, [30], 1)"},
         // After a frame that was shorter than expected, the end must not be reported a second time.
         {"slide(cycle_type=1), run(9), run(1, 6), xs(1), len(told())", "(None, None, None, [6], 1)"},
-        // Each frame covers half of the way.
+        // Each frame covers half of the distance.
         {"slide(cycle_type=2), run(9), run(5, 1000), len(told())", "(None, None, None, 3)"},
     });
 }
 
-TEST_F(Animations, TracksAddUpWithEachOtherAndWithScripts) {
+TEST_F(Animations, TracksAddToEachOtherAndToScripts) {
     Run("slide(); o.position, o.scale = V(5, 5), V(3, 1)\n"
         "play(track(), [dict(pos=V(7, 7), scale=V(2, 2)), dict(pos=V(7, 27), rot=math.pi * 2 / 3, scale=V(6, 2))], o)\n"
         "run(5)");
@@ -76,7 +76,7 @@ TEST_F(Animations, TracksAddUpWithEachOtherAndWithScripts) {
     });
 }
 
-TEST_F(Animations, AColourEffectChangesWhatItIsAttachedFor) {
+TEST_F(Animations, ColorEffectsChangeOnlyTheirAttachTypes) {
     Run(R"(
 def fade(attach):
     parent = put(spaceobject(), color=0x11223344)
@@ -94,7 +94,7 @@ def fade(attach):
     });
 }
 
-TEST_F(Animations, CopiesShareKeysThatNeitherCanEdit) {
+TEST_F(Animations, CopiesShareReadOnlyKeys) {
     Run("a = track('a'); a.cycle_type = 2; first, last = key(1, 0), key(1, 1000)");
     ExpectResults({
         {"a.add_frame(first), a.init_edit(), a.init_edit()", "(False, True, False)"},
@@ -110,7 +110,7 @@ TEST_F(Animations, CopiesShareKeysThatNeitherCanEdit) {
     EXPECT_EQ(common::Held<Track2D>(new Track2D(*source))->GetKeys().data(), source->GetKeys().data());
 }
 
-TEST_F(Animations, FilesAreReadAsTextOrBinaryAndSaved) {
+TEST_F(Animations, LoadTextAndBinaryFilesAndSaveText) {
     const BinaryXmlNode file = InFile(MakeAnimation(
         "Track", {{"CycleType", "turn_back"}, {"AccumType", "positionscale"}},
         {{{"Time", 100.f}, {"Position", std::vector{1.f, 2.f, 3.f}}, {"Rotation", std::vector{0.f, 0.f, 1.f, 0.f}}},
@@ -148,7 +148,7 @@ TEST_F(Animations, FilesAreReadAsTextOrBinaryAndSaved) {
                   "sfxcolor file text.xml format failed!", "load sfxcolor with not sfxcolor file"});
 }
 
-TEST_F(Animations, ACallbackMayDoWhatItLikesAndIsCalledOnce) {
+TEST_F(Animations, CallbacksMayChangeAnythingAndAreCalledOnce) {
     for (const std::string deed :
          {"source.detach_obj()", "c.remove_object(o)", "release(o)", "c.clear()", "c.active = False",
           "source.unregister_event()", "source.load_from_str('')", "globals().update(c=None, o=None, t=None)"}) {
@@ -167,7 +167,7 @@ TEST_F(Animations, ACallbackMayDoWhatItLikesAndIsCalledOnce) {
     });
 }
 
-TEST_F(Animations, MistakesRaise) {
+TEST_F(Animations, MistakesRaiseExceptions) {
     Run("slide(); fresh, e, k, tint = track(), sfxcolor(), keyframe(1), keyframe(2); e.init_edit()\n"
         "class Lazy(track):\n  def __init__(self): pass");
     EXPECT_EQ(

@@ -12,7 +12,7 @@ Canvas &GetScriptCanvas() {
     return *static_cast<Canvas *>(GetPyWorld2d().GetCanvas(PyDict_GetItemString(tests::Globals(), "c")));
 }
 
-TEST_F(CanvasScripts, TheModuleHasItsConstantsAndSpeaksGbk) {
+TEST_F(CanvasScripts, ModuleHasConstantsAndGbkDocumentation) {
     ExpectResults({
         {"len([name for name in dir(world2d) if name.isupper()])", "38"},
         {"len([name for name in dir(world2d) if isinstance(getattr(world2d, name), type)])", "11"},
@@ -26,7 +26,7 @@ TEST_F(CanvasScripts, TheModuleHasItsConstantsAndSpeaksGbk) {
     EXPECT_EQ(GetPyWorld2d().GetCanvas(Py_None), nullptr);
 }
 
-TEST_F(CanvasScripts, ObjectsAreNamedParentedAndRemoved) {
+TEST_F(CanvasScripts, AddsFindsAndRemovesObjects) {
     Run("a, b, stranger, other = put(spaceobject('a')), rectangle('b'), spaceobject('s'), canvas(1, x=2)\n"
         "other.add_object(stranger)");
     ExpectResults({
@@ -51,7 +51,7 @@ TEST_F(CanvasScripts, ObjectsAreNamedParentedAndRemoved) {
                   "attch obj error, not in canvas, child: a, parent: s", "remove obj is not in the canvas, s"});
 }
 
-TEST_F(CanvasScripts, ChildrenFollowByTheirFlagsAtOnce) {
+TEST_F(CanvasScripts, ChildrenInheritAccordingToTheirFlags) {
     Run(R"(
 parent = put(spaceobject(), position=V(100, 50), scale=V(2, 3))
 parent.rotate_to(math.pi / 4); parent.rotate_to(math.pi / 4); parent.rotate(math.pi / 4)
@@ -81,7 +81,7 @@ def place(flags=None):
     });
 }
 
-TEST_F(CanvasScripts, PicksFindWhatIsThere) {
+TEST_F(CanvasScripts, PicksObjectsByPointRectangleAndSegment) {
     WritePicture("holed.png", "rr-- rr-- rrrr rrrr");
     Run(R"(
 a = put(image2d(render.texture('holed.png'), 'a'), position=V(10, 10), scale=V(5, 5), pick_flag=1, visible=False)
@@ -107,7 +107,7 @@ b.rotate(math.pi / 4)
     });
 }
 
-TEST_F(CanvasScripts, TheViewRegionMapsToTheWindow) {
+TEST_F(CanvasScripts, MapsTheViewRegionToTheWindow) {
     ExpectResults({
         {"xy(c.view_region_center), xy(c.view_region_size), xy(c.client_to_world(64, 0))",
          "('32 16', '64 32', '64 0')"},
@@ -117,7 +117,7 @@ TEST_F(CanvasScripts, TheViewRegionMapsToTheWindow) {
     });
 }
 
-TEST_F(CanvasScripts, EachHolderHasOneReference) {
+TEST_F(CanvasScripts, EachOwnerHasOneReference) {
     Run("a, b = spaceobject('a'), spaceobject('b'); alone = sys.getrefcount(a)\n"
         "def held(): return sys.getrefcount(a) - alone, sys.getrefcount(b) - alone");
     ExpectResults({
@@ -129,7 +129,8 @@ TEST_F(CanvasScripts, EachHolderHasOneReference) {
         {"do('c = canvas()'), held(), c.add_object(b), c.add_object(a)", "(None, (0, 0), True, False)"},
     });
 
-    // One that the engine has made gets a script object, which goes with its last holder and takes nothing along.
+    // An object that the engine created gets a script object when a script accesses it. The script object is deleted
+    // with its last reference, but the canvas keeps the engine's object.
     struct Probe : SpaceObject2D {
         explicit Probe(bool &isAlive) : SpaceObject2D("p"), isAlive(isAlive) { isAlive = true; }
         ~Probe() override { isAlive = false; }
@@ -145,7 +146,7 @@ TEST_F(CanvasScripts, EachHolderHasOneReference) {
     EXPECT_FALSE(isAlive);
 }
 
-TEST_F(CanvasScripts, MistakesRaise) {
+TEST_F(CanvasScripts, MistakesRaiseExceptions) {
     Run("loose, gone, image, lines = spaceobject(), image2d(tex('r')), put(image2d(tex('r'))), spacelines()\n"
         "release(gone)\n"
         "class Lazy(canvas):\n  def __init__(self): pass\n"
@@ -191,7 +192,7 @@ TEST_F(CanvasScripts, MistakesRaise) {
     for (const auto &[code, error] : cases) EXPECT_EQ(Execute(code), error) << code;
 }
 
-TEST_F(CanvasScripts, NoNumberEndsTheClient) {
+TEST_F(CanvasScripts, ExtremeNumbersDoNotCrash) {
     Run(R"(
 parent = put(spaceobject())
 things = [put(image2d(tex('r')), parent, inherit_type=31), put(rectangle(), parent), put(spacelines(), parent)]
@@ -212,7 +213,7 @@ def abuse(n):
     EXPECT_EQ(ShowFrame().Count(0xff0000), 1u);
 }
 
-TEST_F(CanvasScripts, AfterTheWorldsEndNothingIsMade) {
+TEST_F(CanvasScripts, CreatesNothingAfterShutdown) {
     Run("image, box = put(image2d(tex('r'))), rectangle()");
     ReleaseScriptObjects();
     world.Shutdown();

@@ -42,7 +42,7 @@ protected:
     }
 };
 
-TEST_F(CanvasTest, SiblingsGoByLevelTextureBlendingAndComing) {
+TEST_F(CanvasTest, SortsSiblingsByLevelTextureBlendingAndAge) {
     WritePicture("later.png", "r");
     Image2D &a = AddNamed("a", 5), &b = AddNamed("b", -3);
     AddNamed("c", 0, "later.png"), AddNamed("d"), AddNamed("e"), AddNamed("f").SetAlphaBlend(false);
@@ -57,7 +57,7 @@ TEST_F(CanvasTest, SiblingsGoByLevelTextureBlendingAndComing) {
     EXPECT_EQ(GetOrder(), "fdech");
 }
 
-TEST_F(CanvasTest, ASpriteKeepsItsPlaceWhileItPlays) {
+TEST_F(CanvasTest, AnimatedSpritesKeepTheirDrawOrder) {
     WritePicture("later.png", "r");
     const render::TexturePtr first = renderer.CreateTexture("rgbw.png"), later = renderer.CreateTexture("later.png");
     Sprite2D &sprite = Add(world.CreateSprite(nullptr, "a"));
@@ -70,7 +70,7 @@ TEST_F(CanvasTest, ASpriteKeepsItsPlaceWhileItPlays) {
     }
 }
 
-TEST_F(CanvasTest, QuadsShareADrawUntilTheirLookChanges) {
+TEST_F(CanvasTest, BatchesQuadsWithTheSameState) {
     EXPECT_EQ(CountDraws(), 0);
     Show([&] {
         world.Draw();
@@ -98,10 +98,10 @@ TEST_F(CanvasTest, QuadsShareADrawUntilTheirLookChanges) {
         world.Draw();
         EXPECT_EQ(renderer.GetCurrentSceneContext()->GetItemContext(1)->GetMaterial(), nullptr) << "left over";
     });
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(CanvasTest, WhatOnlyTouchesTheViewIsDrawnAndLinesAreNeverCulled) {
+TEST_F(CanvasTest, CullsImagesButNotLines) {
     Image2D &image = AddImage("rgbw.png", 65, 10);
     EXPECT_EQ(CountDraws(), 1);
     image.SetPosition({65.5f, 10, 0});
@@ -112,7 +112,7 @@ TEST_F(CanvasTest, WhatOnlyTouchesTheViewIsDrawnAndLinesAreNeverCulled) {
     EXPECT_EQ(CountDraws(), 2);
 }
 
-TEST_F(CanvasTest, AnyNumberOfQuadsIsDrawnAndASteadyFrameAllocatesNothing) {
+TEST_F(CanvasTest, DrawsManyQuadsWithoutAllocations) {
     const render::TexturePtr red = renderer.CreateTexture("dots.txg|r");
     SpaceObject2D &parent = Add(new SpaceObject2D(nullptr));
     const auto addMore = [&](int count) {
@@ -136,7 +136,7 @@ TEST_F(CanvasTest, AnyNumberOfQuadsIsDrawnAndASteadyFrameAllocatesNothing) {
     EXPECT_EQ(tests::heapCalls, before);
 }
 
-TEST_F(CanvasTest, WhatIsDroppedBetweenQueueingAndDrawingDoesNoHarm) {
+TEST_F(CanvasTest, ObjectsCanBeDeletedBeforeTheyAreDrawn) {
     Image2D &image = AddImage("dots.txg|r", 1, 1);
     Rectangle2D &rectangle = Add(new Rectangle2D(nullptr), 10, 10);
     const tests::Picture picture = Show([&] {
@@ -147,17 +147,17 @@ TEST_F(CanvasTest, WhatIsDroppedBetweenQueueingAndDrawingDoesNoHarm) {
     EXPECT_EQ(picture.At(1, 1), Rgb(0xff0000));
     AddImage("dots.txg|r", 1, 1);
     EXPECT_EQ(Show([&] { world.Draw(), canvas.reset(); }).Count(0), 64u * 32);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(CanvasTest, AGuiCanvasOutlivesASceneThatFollowsIt) {
+TEST_F(CanvasTest, AGuiCanvasIsDrawnOverLaterScenes) {
     canvas->SetGui(true);
     AddImage("dots.txg|g", 1, 1);
     const auto picture = Show([&] { world.Draw(), renderer.AddRenderStep(render::StepType::Forward, 0, nullptr); });
     EXPECT_EQ(picture.At(1, 1), Rgb(0x00ff00));
 }
 
-TEST_F(CanvasTest, AWalkOverTheTreeMayWalkAgain) {
+TEST_F(CanvasTest, TreeTraversalsCanBeNested) {
     struct Visitor {
         bool operator()(SpaceNode2D &node) const {
             ++count;
@@ -176,7 +176,7 @@ TEST_F(CanvasTest, AWalkOverTheTreeMayWalkAgain) {
     EXPECT_EQ(count, 2 + 2 * 3 * 2);
 }
 
-TEST_F(CanvasTest, ATreeMayBeAsDeepAsScriptsLike) {
+TEST_F(CanvasTest, SupportsVeryDeepTrees) {
     constexpr int kDepth = 200000;
     SpaceObject2D &root = Add(new SpaceObject2D(nullptr)), *leaf = &root;
     for (int i = 0; i < kDepth; ++i) {
@@ -195,16 +195,16 @@ TEST_F(CanvasTest, ATreeMayBeAsDeepAsScriptsLike) {
     EXPECT_TRUE(canvas->RemoveObject(root));
 }
 
-TEST_F(CanvasTest, AnObjectTakesFromItsParentWhatItsFlagsSay) {
+TEST_F(CanvasTest, InheritFlagsSelectPartsOfTheTransform) {
     SpaceObject2D &squashed = Add(new SpaceObject2D(nullptr));
     SpaceObject2D &turned = AddBelow(squashed), &leaf = AddBelow(turned);
     squashed.SetPosition({10, 0, 0}), squashed.SetScale({2, 1, 1});
     turned.GetNode()->SetRotation(TurnAboutZ(std::numbers::pi_v<float> / 4));
     leaf.SetPosition({0, 100, 0});
-    const float way = 100 / std::numbers::sqrt2_v<float>; // along each axis, unless it is squashed
+    const float way = 100 / std::numbers::sqrt2_v<float>; // distance along each axis without the scale
     const struct {
         int32_t flags;
-        math3d::Vector3 place;
+        math3d::Vector3 position;
     } cases[] = {
         {InheritNone, {0, 100, 0}},
         {InheritPosition, {10, 100, 0}},
@@ -215,13 +215,13 @@ TEST_F(CanvasTest, AnObjectTakesFromItsParentWhatItsFlagsSay) {
         {InheritAll, {10 - 2 * way, way, 0}},
         {InheritVisible | InheritColor, {0, 100, 0}},
     };
-    for (const auto &[flags, place] : cases) {
+    for (const auto &[flags, position] : cases) {
         leaf.GetNode()->SetInheritFlags(flags);
-        EXPECT_THAT(leaf.GetWorldPosition(), tests::IsNear(place, 0.01f)) << flags;
+        EXPECT_THAT(leaf.GetWorldPosition(), tests::IsNear(position, 0.01f)) << flags;
     }
 }
 
-TEST_F(CanvasTest, PicturesLieRoundTheirKeyPoint) {
+TEST_F(CanvasTest, ImagesAreCenteredOnTheirKeyPoint) {
     WritePicture("wide.png", "rrrrrrrr rrrrrrrr rrrrrrrr rrrrrrrr");
     Image2D &image = Add(world.CreateImage(*renderer.CreateTexture("wide.png"), {0, 0, 0.5f, 0.3f}, nullptr));
     EXPECT_EQ(image.GetSize(), render::TextureSize(4, 1));
@@ -233,7 +233,7 @@ TEST_F(CanvasTest, PicturesLieRoundTheirKeyPoint) {
     EXPECT_EQ(image.GetBounds(), Rect(14, -2, 24, 3));
 }
 
-TEST_F(CanvasTest, TheFirstShapeOfALineSetSaysHowManyVerticesItHas) {
+TEST_F(CanvasTest, TheFirstShapeSetsTheVertexCountOfLines) {
     const auto describe = [](const SpaceLines2D &lines) {
         std::string text;
         for (const math3d::Vector3 &vertex : lines.GetVertices())
@@ -256,10 +256,10 @@ TEST_F(CanvasTest, TheFirstShapeOfALineSetSaysHowManyVerticesItHas) {
     canvas->Clear(), log.Clear();
     Add(new SpaceLines2D(nullptr), 32, 16).InitCircle(10, 65535);
     EXPECT_GT(ShowFrame().Count(0xffffff), 40u);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST(Rectangles, ASegmentMeetsTheBorder) {
+TEST(Rectangles, SegmentsIntersectTheBorder) {
     const struct {
         Vector2 a, b;
         bool meets;

@@ -14,7 +14,7 @@ class Diagnostics : public testing::Test, public World2DRig {
 protected:
     // Reads each file twice. For the correct file, nothing may be logged.
     template <class Object>
-    void ExpectToldOnce(const BinaryXmlNode &element, std::set<std::string> freeNames = {}) {
+    void ExpectLoggedOnce(const BinaryXmlNode &element, std::set<std::string> freeNames = {}) {
         const BinaryXmlNode root = InFile(element);
         for (const bool isBinary : {false, true}) {
             const auto encode = [&](const BinaryXmlNode &node) {
@@ -22,8 +22,8 @@ protected:
             };
             Read<Object>(encode(root));
             EXPECT_FALSE(log.Has("[WARNING]"));
-            for (const auto &[changed, told] : MisspellEach(root, freeNames)) {
-                const std::string line = Read<Object>(encode(changed)) + ": " + told;
+            for (const auto &[changed, warning] : GetMisspelledCopies(root, freeNames)) {
+                const std::string line = Read<Object>(encode(changed)) + ": " + warning;
                 const auto lines = log.Lines();
                 EXPECT_EQ(std::ranges::count_if(
                               lines, [&](const auto &each) { return each.text.find(line) != std::string::npos; }),
@@ -51,23 +51,23 @@ protected:
     static inline int count_ = 0;
 };
 
-TEST_F(Diagnostics, InSpritesAreTold) {
-    ExpectToldOnce<Sprite2D>(MakeSprite("dots.txg", {"r", "g"}, 400, true));
+TEST_F(Diagnostics, InSpritesAreLogged) {
+    ExpectLoggedOnce<Sprite2D>(MakeSprite("dots.txg", {"r", "g"}, 400, true));
     const std::string file = Read<Sprite2D>(EncodeTextXml(InFile(MakeSprite("dots.txg", {"r", "gren"}, 400, true))));
     EXPECT_TRUE(log.Has(file + ": Frame.Clip cannot be \"gren\""));
     const std::string bare = Read<Sprite2D>(EncodeTextXml(MakeSprite("dots.txg", {"r"}, 400, true)));
     EXPECT_TRUE(log.Has(bare + " format failed!"));
 }
 
-TEST_F(Diagnostics, InTracksAndColourEffectsAreTold) {
+TEST_F(Diagnostics, InTracksAndColorEffectsAreLogged) {
     const std::vector<float> three = {1, 1, 1}, four = {0, 0, 0, 1};
-    ExpectToldOnce<Track2D>(
+    ExpectLoggedOnce<Track2D>(
         MakeAnimation("Track", {{"CycleType", "loop"}, {"AccumType", "position|"}, {"AttachType", "positionscale"}},
                       {{{"Time", 5.f}, {"Position", three}, {"Rotation", four}, {"Scale", three}, {"Shear", 1.f}}}),
         {"Frame"});
-    ExpectToldOnce<SfxColor>(MakeAnimation("Color", {{"CycleType", "none"}, {"AttachType", "alpha|color|"}},
-                                           {{{"Time", 5.f}, {"Color", "255,1,2,3"}}}),
-                             {"Frame"});
+    ExpectLoggedOnce<SfxColor>(MakeAnimation("Color", {{"CycleType", "none"}, {"AttachType", "alpha|color|"}},
+                                             {{{"Time", 5.f}, {"Color", "255,1,2,3"}}}),
+                               {"Frame"});
     Read<Track2D>("<Kivo><Track Version='0.0' Name='fly'/><Sprite/></Kivo>");
     EXPECT_FALSE(log.Has("[WARNING]"));
     const std::string file = Read<Track2D>("<Kivo><Track CycleType='lop'/></Kivo>");
@@ -84,7 +84,7 @@ TEST_F(Diagnostics, InTracksAndColourEffectsAreTold) {
     EXPECT_TRUE(log.Has("track in a text: unknown attribute Track.CycelType"));
 }
 
-TEST_F(Diagnostics, InEmittersAreTold) {
+TEST_F(Diagnostics, InEmittersAreLogged) {
     XmlAttributes settings;
     for (const EmitterSetting &setting : GetEmitterSettingTable()) {
         const bool isColor = setting.member.index() == 3, isVector = setting.member.index() == 4;
@@ -92,21 +92,21 @@ TEST_F(Diagnostics, InEmittersAreTold) {
                                       : isVector ? BinaryXmlValue(std::vector{0.f, 1.f})
                                                  : BinaryXmlValue(1);
     }
-    ExpectToldOnce<Emitter2D>(MakeEmitter("rgbw.png", settings));
+    ExpectLoggedOnce<Emitter2D>(MakeEmitter("rgbw.png", settings));
     const std::string file = Read<Emitter2D>(EncodeTextXml(InFile(MakeEmitter("rgwb.png", {}))));
     EXPECT_TRUE(log.Has("emiter " + file + ": Emiter.Texture cannot be \"rgwb.png\""));
 }
 
-TEST_F(Diagnostics, InTextureGroupsAreTold) {
+TEST_F(Diagnostics, InTextureGroupsAreLogged) {
     BinaryXmlNode group = MakeTextureGroup("rgbw.png", {{"r", 0, 0, 1, 1}});
     group.children[0].children[0].attributes["Size"] = std::vector{2.f, 2.f};
     group.children[0].children[0].attributes["ResRootBase"] = true;
     const BinaryXmlNode root = InFile(group);
-    for (int number = 0; const auto &[changed, told] : MisspellEach(root, {"Texture", "Clip"})) {
+    for (int number = 0; const auto &[changed, warning] : GetMisspelledCopies(root, {"Texture", "Clip"})) {
         const std::string file = "slip" + std::to_string(number++) + ".txg";
         folder.Write(file, EncodeTextXml(changed));
         for (int time = 0; time < 2; ++time) renderer.CreateTexture((file + "|r").c_str());
-        EXPECT_TRUE(log.Has("TextureGroup " + file + ": " + told)) << told;
+        EXPECT_TRUE(log.Has("TextureGroup " + file + ": " + warning)) << warning;
     }
 }
 

@@ -29,7 +29,7 @@ protected:
 
 #define EXPECT_AT(point, wantedX, wantedY) EXPECT_NEAR((point - Vector2{wantedX, wantedY}).Length(), 0, 1e-3)
 
-TEST_F(Particles, AreBornAtTheirRateForAsLongAsItEmits) {
+TEST_F(Particles, SpawnAtTheirRateDuringTheEmitTime) {
     const EmitterSettings lasting = {.particlePerSec = 1000, .lifeTimeMin = 1e6, .lifeTimeMax = 1e6, .emitTime = 40};
     Emitter2D &once = Start(lasting), &shortLived = Start({.particlePerSec = 1000}), &late = Start({});
     EmitterSettings looping = lasting;
@@ -54,7 +54,7 @@ TEST_F(Particles, AreBornAtTheirRateForAsLongAsItEmits) {
     EXPECT_EQ(late.GetParticles().size(), Emitter2D::kMaxParticles);
 }
 
-TEST_F(Particles, TakeNineRandomNumbersInTheirOrder) {
+TEST_F(Particles, UseNineRandomNumbersInAFixedOrder) {
     Emitter2D &emitter = Start({.randSeed = 7,
                                 .particlePerSec = 250,
                                 .lifeTimeMin = 1000,
@@ -80,7 +80,7 @@ TEST_F(Particles, TakeNineRandomNumbersInTheirOrder) {
     }
 }
 
-TEST_F(Particles, FlyGrowAndSpin) {
+TEST_F(Particles, MoveGrowAndSpin) {
     constexpr float kQuarter = std::numbers::pi_v<float> / 2;
     const auto first = [](const Emitter2D &emitter) { return emitter.GetParticles()[0]; };
     Emitter2D &thrown =
@@ -109,7 +109,7 @@ TEST_F(Particles, FlyGrowAndSpin) {
     EXPECT_EQ(still.GetParticles().size(), 0u);
 }
 
-TEST_F(Particles, StayBehindOrFollowAndAreBlendedOrAdded) {
+TEST_F(Particles, FollowTheEmitterOrStayAndAreBlendedOrAdded) {
     SpaceObject2D &parent = Add(new SpaceObject2D(nullptr), 0, 16);
     Emitter2D &stays = StartOne({.startColor = 0xffff0000, .endColor = 0xffff0000}, 8, 8);
     Emitter2D &follows = StartOne({.startColor = 0xff000000, .endColor = 0xff0000fa, .followMode = 1}, 8, 8);
@@ -130,7 +130,7 @@ TEST_F(Particles, StayBehindOrFollowAndAreBlendedOrAdded) {
     EXPECT_TRUE(follows.GetParticles().empty());
 }
 
-TEST_F(Particles, AllAreDrawnAndASteadyFrameAllocatesNothing) {
+TEST_F(Particles, DrawManyWithoutAllocations) {
     Emitter2D &emitter = Start({.particlePerSec = 100000, .lifeTimeMin = 100, .lifeTimeMax = 100}, 9, 9);
     const common::Held<Track2D> track(new Track2D(nullptr));
     const common::Held<SfxColor> fade(new SfxColor(nullptr));
@@ -150,7 +150,7 @@ TEST_F(Particles, AllAreDrawnAndASteadyFrameAllocatesNothing) {
     EXPECT_EQ(render::g_frameCounters.primitives, 2 * 16384);
 }
 
-TEST_F(Particles, SettingsAreSetSavedAndLoaded) {
+TEST_F(Particles, SetSaveAndLoadSettings) {
     folder.Write("fire.xml", EncodeBinaryXml(InFile(MakeEmitter("dots.txg|r", {{"GravityDir", std::vector{3.f, 4.f}},
                                                                                {"StartColor", "128,255,0,0"}}))));
     Run("root = '" + folder.Path().string() + R"(/'

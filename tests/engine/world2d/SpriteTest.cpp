@@ -24,7 +24,7 @@ def after(ms): return run(1, ms) or s.get_frame()
     std::string GetShown() { return ShowFrame().Letters(64, 32).substr(0, 1); }
 };
 
-TEST_F(Sprites, PlayTheirFileAndTellOfEachFrameThatTheyLeave) {
+TEST_F(Sprites, PlayFilesAndReportEachFinishedFrame) {
     ExpectResults({
         {"start('once.xml'), s.get_frame_count(), s.frequence, round(s.duration, 3), s.loop, s.width",
          "(None, 4, 10.0, 0.4, False, 1)"},
@@ -41,7 +41,7 @@ TEST_F(Sprites, PlayTheirFileAndTellOfEachFrameThatTheyLeave) {
     ExpectLogged({"[WARNING] invalid setting! the fps cannot be negative!"});
 }
 
-TEST_F(Sprites, ShowTheFramesThatScriptsGiveThem) {
+TEST_F(Sprites, ShowFramesFromScripts) {
     Run("s = put(sprite2d()); s.play()");
     const std::pair<const char *, const char *> steps[] = {
         {"pass", "."},
@@ -57,12 +57,12 @@ TEST_F(Sprites, ShowTheFramesThatScriptsGiveThem) {
         Run(code);
         EXPECT_EQ(GetShown(), shown) << code;
     }
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
     Run("s.insert_texture(0, render.texture('rgbw.png'))");
     ExpectLogged({"[WARNING] the size of added texture is different from the size of sprite2d"});
 }
 
-TEST_F(Sprites, SayWhatIsWrongWithAFile) {
+TEST_F(Sprites, LogWhatIsWrongWithAFile) {
     folder.Write("wide.txg",
                  EncodeTextXml(InFile(MakeTextureGroup("rgbw.png", {{"a", 0, 0, 1, 1}, {"b", 0, 0, 2, 1}}))));
     folder.Write("timeless.xml", EncodeTextXml(InFile(MakeSprite("wide.txg", {"a", "b"}, 0, false))));
@@ -80,7 +80,7 @@ TEST_F(Sprites, SayWhatIsWrongWithAFile) {
                   "the length of sprite2d cannot be negative!"});
 }
 
-TEST_F(Sprites, EventsEndWhenTheyAreToldToOrWithTheirSprite) {
+TEST_F(Sprites, EventsEndWhenUnregisteredOrWithTheSprite) {
     Run("start('loop.xml'); s.register_keyframe_event(0, hear, 'once', False)");
     ExpectResults({
         {"s.register_keyframe_event(4, hear), s.unregister_keyframe_event(4)", "(False, False)"},

@@ -131,9 +131,9 @@ def type_in(command):
 
 command, = examples("shaders_*.sh")
 mistaken = command.replace("mygame/shaders", "mygame/res/shader")
-for typed, complaint in (command, ""), (command, ""), (mistaken, "already exists"):
+for typed, problem in (command, ""), (command, ""), (mistaken, "already exists"):
     said = type_in(typed)
-    assert complaint in said and bool(complaint) == bool(said), said
+    assert problem in said and bool(problem) == bool(said), said
 
 # Every state of the page with each of its values, in an effect that compiles only if all exist; and every word
 page = read(ROOT + "/docs/shaders.md")

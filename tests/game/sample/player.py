@@ -107,7 +107,7 @@ def resize(width, height):
     yield
 
 
-def load_anew():
+def reload():
     import init, valley
     valley.scene.destroy()
     init.enter()
@@ -116,7 +116,7 @@ def load_anew():
 def play():
     for step in itertools.chain(try_everything(), resize(400, 260)):
         yield
-    load_anew()
+    reload()
     for step in begin():
         yield
     print("The valley is there again.")

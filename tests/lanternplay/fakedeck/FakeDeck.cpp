@@ -9,15 +9,15 @@
 static bool s_isPaused = false, s_isStuck = false;
 
 template <class... Parts>
-static void Note(const Parts &...parts) {
+static void Record(const Parts &...parts) {
     std::ofstream file("calls.txt", std::ios::app);
     (file << ... << parts) << ';';
 }
 
 ClipdeckPlayer *clipdeck_getplayer(const char *url, int zero, ClipdeckFrameFn *onFrame, ClipdeckProgressFn *onProgress,
                                    ClipdeckCompletionFn *onCompletion, void *user) {
-    Note("getplayer ", url, ' ', zero);
-    if ((s_isStuck = url == std::string("stuck"))) Note("in ", getpid());
+    Record("getplayer ", url, ' ', zero);
+    if ((s_isStuck = url == std::string("stuck"))) Record("in ", getpid());
     const uint32_t pixels[2] = {7, 7};
     onFrame(user, pixels, 2, 1);
     const double times[][2] = {{61, 60}, {-1, 60}, {0, -1}, {NAN, 60}, {12.5, 60}};
@@ -27,13 +27,13 @@ ClipdeckPlayer *clipdeck_getplayer(const char *url, int zero, ClipdeckFrameFn *o
     return reinterpret_cast<ClipdeckPlayer *>(&s_isPaused);
 }
 
-void clipdeck_init() { Note("init"); }
-void clipdeck_uninit() { Note("uninit"); }
+void clipdeck_init() { Record("init"); }
+void clipdeck_uninit() { Record("uninit"); }
 void clipdeck_do_exit(ClipdeckPlayer *player) {
-    Note("exit ", player != nullptr);
+    Record("exit ", player != nullptr);
     while (s_isStuck) pause();
 }
-void clipdeck_set_volume(int volume) { Note("volume ", volume); }
-void ffplay_stream_seek(ClipdeckPlayer *, double fraction) { Note("seek ", fraction); }
+void clipdeck_set_volume(int volume) { Record("volume ", volume); }
+void ffplay_stream_seek(ClipdeckPlayer *, double fraction) { Record("seek ", fraction); }
 int clipdeck_is_pause(ClipdeckPlayer *) { return s_isPaused ? 2 : 0; }
-void clipdeck_toggle_pause(ClipdeckPlayer *) { Note("paused ", s_isPaused = !s_isPaused); }
+void clipdeck_toggle_pause(ClipdeckPlayer *) { Record("paused ", s_isPaused = !s_isPaused); }

@@ -7,7 +7,7 @@ namespace {
 using Phase = NetStream::Phase;
 using Bytes = std::vector<uint8_t>;
 
-TEST(CRingBuf, KeepsTheOrderAroundItsEndAndOverGrowth) {
+TEST(CRingBuf, KeepsTheOrderWhenItWrapsAndGrows) {
     CRingBuf ring;
     ring.Reserve(64);
     EXPECT_EQ(ring.GetFree(), 72u);
@@ -24,7 +24,7 @@ TEST(CRingBuf, KeepsTheOrderAroundItsEndAndOverGrowth) {
     EXPECT_EQ(ring.Drop(300), 264u);
 }
 
-TEST(LinkFraming, ALengthSaysWhetherAFrameIsWholeEmptyOrMalformed) {
+TEST(LinkFraming, DetectsCompleteEmptyAndMalformedFrames) {
     for (auto [bytes, size] : {std::pair<Bytes, int>({6, 0, 0}, 0),
                                {{6, 0, 0, 0, 'a'}, 0},
                                {{6, 0, 0, 0, 'a', 'b', 5}, 2},
@@ -38,7 +38,7 @@ TEST(LinkFraming, ALengthSaysWhetherAFrameIsWholeEmptyOrMalformed) {
     }
 }
 
-TEST(LinkFraming, TheCipherBeginsBehindTheLastFrameTakenHoweverTheBytesCame) {
+TEST(LinkFraming, DecryptionStartsAfterTheLastReadFrame) {
     const Bytes key{'K', 'e', 'y'};
     LinkWriter writer;
     writer.Add("k");
@@ -58,7 +58,7 @@ TEST(LinkFraming, TheCipherBeginsBehindTheLastFrameTakenHoweverTheBytesCame) {
     }
 }
 
-TEST(CTcpClient, AnswersWithItsCodesAndClosesAtAMalformedFrame) {
+TEST(CTcpClient, ReturnsErrorCodesAndClosesAfterAMalformedFrame) {
     tests::FakeLinkServer server;
     CTcpClient client;
     const auto until = [&](auto condition) { return Eventually([&] { return client.Process(), condition(); }); };
@@ -101,7 +101,7 @@ protected:
     }
 };
 
-TEST_F(LinkTest, SignsInAndSendsTheReportsThatHaveWaitedLessThanAMinute) {
+TEST_F(LinkTest, SignsInAndSendsReportsFromTheLastMinute) {
     service.sid = "a\"b";
     fake.SetLinkFlags("3, 0");
     link.SendStartPlayTrace("too old");
@@ -130,7 +130,7 @@ TEST_F(LinkTest, SignsInAndSendsTheReportsThatHaveWaitedLessThanAMinute) {
     EXPECT_EQ(link.Request("{}"), -1);
 }
 
-TEST_F(LinkTest, AWrongOrMissingAnswerEndsTheAttemptAndTheNextComesAMinuteLater) {
+TEST_F(LinkTest, RetriesAMinuteAfterAWrongOrMissingAnswer) {
     size_t attempts = 0, messages = 0;
     for (const auto &[script, sent] : {std::pair<tests::FakeLinkServer::Script, int>({.keyAnswer = "nonsense"}, 1),
                                        {{.keyAnswer = R"({"cmd": 262, "exchange": ""})"}, 1},
@@ -156,7 +156,7 @@ TEST_F(LinkTest, AWrongOrMissingAnswerEndsTheAttemptAndTheNextComesAMinuteLater)
     EXPECT_TRUE(Reaches(Phase::Verified));
 }
 
-TEST_F(LinkTest, ComesBackAfterALossWithTheOldListOrTheLastServer) {
+TEST_F(LinkTest, ReconnectsToTheOldListOrTheLastServer) {
     fake.SetLinkFlags("0, 0");
     ASSERT_TRUE(Reaches(Phase::Verified));
     for (const auto &[status, flag] : {std::pair(500, 0), {200, 1}}) {
@@ -169,7 +169,7 @@ TEST_F(LinkTest, ComesBackAfterALossWithTheOldListOrTheLastServer) {
     }
 }
 
-TEST_F(LinkTest, TwoHeartbeatsInARowWithoutAnAnswerDropIt) {
+TEST_F(LinkTest, DisconnectsAfterTwoUnansweredHeartbeats) {
     ASSERT_TRUE(Reaches(Phase::Verified));
     Pass(30s);
     for (size_t count = 2; const bool answers : {false, true, false, false}) {
@@ -189,7 +189,7 @@ TEST_F(LinkTest, TwoHeartbeatsInARowWithoutAnAnswerDropIt) {
                            fake.link.Port())));
 }
 
-TEST_F(LinkTest, ThePeerCannotCallWhatWasNotAskedOfIt) {
+TEST_F(LinkTest, IgnoresAnswersWithoutARequest) {
     ASSERT_TRUE(Reaches(Phase::Verified));
     ASSERT_TRUE(HasGot(2));
     table.RegisterOwner(this);

@@ -30,7 +30,7 @@ protected:
 };
 
 // Without the stop, the program would wait 20 seconds for each request.
-TEST_F(ProgramTest, AStopEndsItWhicheverRequestItIsIn) {
+TEST_F(ProgramTest, StopEndsAnyPendingRequest) {
     fake.link.Follow({.keyAnswer = ""});
     const std::pair<std::string, std::string> steps[] = {
         {"/sid", "S1"},
@@ -54,7 +54,7 @@ TEST_F(ProgramTest, AStopEndsItWhicheverRequestItIsIn) {
     EXPECT_THAT(fake.Reports("ERROR"), IsEmpty());
 }
 
-TEST_F(ProgramTest, AnAddressOnlyNamesTheFileAndARefreshAsksAgain) {
+TEST_F(ProgramTest, UsesTheFileOfAUrlAndAsksAgainOnRefresh) {
     fake.Set("/appsvrinfo", {});
     fake.Set("/video_play_url", {200, R"({"cdn_sel": "wy", "cdn_list": ["wy"], "vbrname_sel": "lo"})"});
     player->PlayUrl("http://nowhere/a.flv?file=12", "game", "some one", "5", "own", "hi");

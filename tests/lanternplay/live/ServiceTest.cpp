@@ -9,7 +9,7 @@ namespace {
 using ServiceTest = LiveTest;
 const std::string kSettings = "Ostrel/Ruvo/RuvoPlayer/";
 
-TEST_F(ServiceTest, TheConfigurationKeepsWhatItsFileLacks) {
+TEST_F(ServiceTest, KeepsDefaultsForMissingSettings) {
     folder.Write(kSettings + "LinkKeyOffset", "-3\n");
     folder.Write(kSettings + "LinkServer", "link");
     folder.Write(kSettings + "AccountSuffix", "@x");
@@ -28,7 +28,7 @@ TEST_F(ServiceTest, TheConfigurationKeepsWhatItsFileLacks) {
     }
 }
 
-TEST_F(ServiceTest, TheDocumentationsExampleNamesTheHosts) {
+TEST_F(ServiceTest, ReadsTheExampleOfTheDocumentation) {
     std::ifstream page(PLAYER_PAGE);
     std::string line, example;
     while (std::getline(page, line) && line != "```xml") {
@@ -41,7 +41,7 @@ TEST_F(ServiceTest, TheDocumentationsExampleNamesTheHosts) {
     EXPECT_EQ(config.querycgi, "reports.example.com/query");
 }
 
-TEST_F(ServiceTest, ARequestStaysAtTheServiceAndFailsAboveSixteenMebibytes) {
+TEST_F(ServiceTest, RequestsGoToTheServiceAndHaveASizeLimit) {
     HttpTask odd(service, "file:///a b?c=\r\n\x7F%41\"");
     odd.Run({});
     EXPECT_THAT(fake.Requests(""), ElementsAre("/file:///a%20b?c=%0D%0A%7F%41\""));
@@ -55,7 +55,7 @@ TEST_F(ServiceTest, ARequestStaysAtTheServiceAndFailsAboveSixteenMebibytes) {
     }
 }
 
-TEST_F(ServiceTest, TheSessionIdIsTheHostsOrTheSavedOrANewOne) {
+TEST_F(ServiceTest, SessionIdComesFromTheHostTheSettingsOrTheService) {
     fake.Set("/sid", {503, "busy"});
     EXPECT_EQ(ObtainSid(service, ReadVideoInfo("["), {}), "");
     fake.Set("/sid", {200, " new\r\n"});
@@ -67,7 +67,7 @@ TEST_F(ServiceTest, TheSessionIdIsTheHostsOrTheSavedOrANewOne) {
     EXPECT_THAT(fake.Requests(""), ElementsAre("/sid?sid=&t=1700000&src=", "/sid?sid=&t=1700000&src=pcsdk"));
 }
 
-TEST_F(ServiceTest, TheLocalColourSettingsGoOverTheServices) {
+TEST_F(ServiceTest, LocalColorSettingsOverrideThoseOfTheService) {
     fake.Set("/picenhparam?version=100001&tag=33&livetype=game",
              {500, R"({"pic_enh_stage_4": {"UsmSharpen": {"enable": 1, "level": "9"},
                        "AdjustLuamAndContrast": {"increament": 5, "contrastLevel": 6}}})"});
@@ -81,14 +81,14 @@ TEST_F(ServiceTest, TheLocalColourSettingsGoOverTheServices) {
                 FieldsAre(false, false, 2, 3, 0, 4, 0, 0, 4));
 }
 
-TEST(VideoInfo, AnAddressGivesTheFileAndTheTuningInPlaceOfTheMembers) {
+TEST(VideoInfo, UrlParametersOverrideTheMembers) {
     const VideoInfo info =
         ReadVideoInfo(R"({"playurl": "x://y?file=12&minjitter=5", "file": 3, "canfwd": 0, "udp": 1, "cuteid": "7"})");
     EXPECT_EQ(std::tie(info.file, info.udpJoin, info.cuteid), std::tuple(12, false, 0));
     EXPECT_THAT(info.tuning, FieldsAre(1, 1, 3000, 5, 400, 30));
 }
 
-TEST(LineChoice, AFailedLineRests) {
+TEST(LineChoice, AFailedLineIsNotUsedForAWhile) {
     LineChoice lines;
     lines.SetLines({"c", "b", "a"});
     EXPECT_EQ(lines.PickRetryCdn("c", 0), "b");
@@ -98,7 +98,7 @@ TEST(LineChoice, AFailedLineRests) {
     EXPECT_EQ(lines.PickRetryCdn("c", 40000), "b");
 }
 
-TEST(AddressChoice, TakesTheFirstAddressAndThenAnother) {
+TEST(AddressChoice, UsesTheFirstAddressBeforeTheOthers) {
     AddressChoice addresses;
     EXPECT_EQ(addresses.PickIpUrl(), "");
     addresses.SplitMultiIpUrl("http://1.2.3.4//5.6.7.8/256.1.1.1/9.9.9.9/a.flv?k=1");

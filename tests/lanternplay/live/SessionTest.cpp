@@ -14,39 +14,39 @@ Texts s_calls;
 PlayerOpenParams s_player;
 MeshRelayParams s_layer;
 
-void Note(std::string call) { s_calls.push_back(std::move(call)); }
+void Record(std::string call) { s_calls.push_back(std::move(call)); }
 Texts TakeCalls() { return std::exchange(s_calls, {}); }
 
 constexpr StreamLibrary kStreamLibrary{
     [](const PlayerOpenParams *params) {
-        Note(Format("open %s", params->url));
+        Record(Format("open %s", params->url));
         return reinterpret_cast<TessPlayer *>(&(s_player = *params));
     },
-    [](TessPlayer *) { Note("close"); },
-    [](TessPlayer *, int volume) { Note(Format("volume %d", volume)); },
-    [](TessPlayer *, int isOn) { Note(Format("low delay %d", isOn)); },
-    [](TessPlayer *, intptr_t a, intptr_t b, intptr_t c) { Note(Format("frame %tx %tx %tx", a, b, c)); },
+    [](TessPlayer *) { Record("close"); },
+    [](TessPlayer *, int volume) { Record(Format("volume %d", volume)); },
+    [](TessPlayer *, int isOn) { Record(Format("low delay %d", isOn)); },
+    [](TessPlayer *, intptr_t a, intptr_t b, intptr_t c) { Record(Format("frame %tx %tx %tx", a, b, c)); },
     [](TessPlayer *) { return 42; },
     [] { return "v9"; }};
 
 constexpr RelayLibrary kRelayLibrary{
     [](MeshRelayParams params) {
-        Note("create");
+        Record("create");
         return reinterpret_cast<MeshRelay *>(&(s_layer = params));
     },
-    [](MeshRelay *) { Note("destroy"); },
-    [](MeshRelay *, const char *address, int32_t user) { Note(Format("subscribe %s %d", address, user)); },
-    [](MeshRelay *, int mode) { Note(Format("delay mode %d", mode)); }};
+    [](MeshRelay *) { Record("destroy"); },
+    [](MeshRelay *, const char *address, int32_t user) { Record(Format("subscribe %s %d", address, user)); },
+    [](MeshRelay *, int mode) { Record(Format("delay mode %d", mode)); }};
 
 class SessionTest : public LiveTest, public IPlayerHost {
 protected:
     SessionTest() { s_calls.clear(); }
 
     void SendFrame(int32_t width, int32_t height, const void *) override {
-        told.push_back(Format("%dx%d", width, height));
+        events.push_back(Format("%dx%d", width, height));
     }
-    void SendEvent(const std::string &json) override { told.push_back(json); }
-    void SendError() override { told.push_back("error"); }
+    void SendEvent(const std::string &json) override { events.push_back(json); }
+    void SendError() override { events.push_back("error"); }
 
     void Offer(const std::string &line, const std::string &url = "http://10.1.2.3:80/live/s.1.flv?k=1",
                const std::string &more = R"("cdn_list": ["a", 1, "b"])") {
@@ -71,18 +71,18 @@ protected:
     }
     void Play() { Notify("buffingPercentage", R"(,"value":100)"); }
     // Returns the part of each address request that changes.
-    Texts Wishes() const {
-        Texts wishes = fake.Requests("/video_play_url");
-        for (std::string &wish : wishes) wish.erase(0, wish.find("&uid=7") + 6);
-        return wishes;
+    Texts GetRequests() const {
+        Texts requests = fake.Requests("/video_play_url");
+        for (std::string &request : requests) request.erase(0, request.find("&uid=7") + 6);
+        return requests;
     }
 
-    Texts told;
+    Texts events;
     UdpManager relay{kRelayLibrary};
     std::optional<LiveSession> session;
 };
 
-TEST_F(SessionTest, AsksForAnAddressOpensItAndPassesFramesOnOnceTheBufferIsFull) {
+TEST_F(SessionTest, OpensTheUrlOfTheServiceAndForwardsFrames) {
     Offer("a");
     Start({true, true, 1, 21, 0, 22, 2, 23, 24});
     session->SetVolume(0.5);
@@ -100,7 +100,7 @@ TEST_F(SessionTest, AsksForAnAddressOpensItAndPassesFramesOnOnceTheBufferIsFull)
     Play();
     for (const char *type : {"onBuffering", "unknown", "\"", "stopBuffering"}) Notify(type);
     s_player.frame_cb(s_player.user, "", 3, 2);
-    EXPECT_THAT(told,
+    EXPECT_THAT(events,
                 ElementsAre(R"({"type":"onGetVbr","current":"lo","list":["lo","h\"i"]})",
                             R"({"type":"buffingPercentage","value":99})", R"({"type":"buffingPercentage","value":100})",
                             R"({"type":"onBuffering"})", R"({"type":"stopBuffering"})", "3x2"));
@@ -109,7 +109,7 @@ TEST_F(SessionTest, AsksForAnAddressOpensItAndPassesFramesOnOnceTheBufferIsFull)
     EXPECT_THAT(s_calls, ElementsAre("open http://10.1.2.3:80/live/s.1.flv?k=1", "volume 127", "volume 255", "close"));
 }
 
-TEST_F(SessionTest, ReportsToTheLetter) {
+TEST_F(SessionTest, SendsExactReports) {
     Offer("a", "http://10.1.2.3:80/live/s.1.flv?k=1", R"("cdn_list": ["a"])");
     Start();
     ASSERT_TRUE(Opens());
@@ -119,7 +119,7 @@ TEST_F(SessionTest, ReportsToTheLetter) {
     Notify("otherParameters", R"(,"conn_wait":2500000,"use_dxva":61,"src_width":62,"src_height":63,)"
                               R"("imageEnhancer":64,"bufferWaitFirst":65)");
     EXPECT_EQ(
-        told.back(),
+        events.back(),
         R"({"type":"showLiveInfo","info":"cdn: a\r\nip: 10.1.2.3\r\ndxva: 61\r\nimgEnhancer: 64\r\nfps: 57\r\n)"
         R"(bufferWaitFirst:65\r\nvbr: 60\r\nbufferCount: 51\r\ntime: 59\r\nbufferLength: 5500\r\nconnWait: 2.50\r\n)"
         R"(bufferTime: 1234\r\ndropFrames: 54\r\ngbufferTime: 5200\r\ndownloadKBPS: 127\r\nforwardCount: 53\r\n)"
@@ -147,11 +147,11 @@ TEST_F(SessionTest, ReportsToTheLetter) {
                     "[TRACE] (PLAYER_LOADERROR) sid=S1 " + address + "connwait=2 code=0 ver=100001 src=ruvo" +
                         failure));
     EXPECT_THAT(fake.Requests("/query"), Each(StartsWith("/query?t=1700000999&content=%5BTRACE")));
-    EXPECT_THAT(told, Not(Contains("error"))) << "the last line fails silently";
+    EXPECT_THAT(events, Not(Contains("error"))) << "the last line fails silently";
     EXPECT_EQ(session->GetState(), State::Failed);
 }
 
-TEST_F(SessionTest, HeartbeatsAndIntervalReportsComeOnlyWhileItPlays) {
+TEST_F(SessionTest, SendsHeartbeatsAndIntervalReportsOnlyWhilePlaying) {
     Offer("a");
     Start();
     ASSERT_TRUE(Opens());
@@ -162,7 +162,7 @@ TEST_F(SessionTest, HeartbeatsAndIntervalReportsComeOnlyWhileItPlays) {
     EXPECT_EQ(fake.Requests("/visitorhb"), Texts(10, "/visitorhb/33?sid=S1&t=1700000999&src=game"));
 }
 
-TEST_F(SessionTest, TheServerListSaysWhenAnIntervalReportAlsoGoesOverHttp) {
+TEST_F(SessionTest, ServerFlagsEnableIntervalReportsOverHttp) {
     Offer("a");
     Start();
     ASSERT_TRUE(Opens());
@@ -181,7 +181,7 @@ TEST_F(SessionTest, TheServerListSaysWhenAnIntervalReportAlsoGoesOverHttp) {
         EXPECT_THAT(fake.link.Messages(), Contains(StartsWith(start)));
 }
 
-TEST_F(SessionTest, AFailedLineGivesWayToTheNextUntilItHasRested) {
+TEST_F(SessionTest, SwitchesToTheNextLineAfterAFailure) {
     Offer("a");
     Start();
     for (const auto &[type, next] : {std::pair("loadFailed", "b"), {"playFailed", "a"}}) {
@@ -192,12 +192,12 @@ TEST_F(SessionTest, AFailedLineGivesWayToTheNextUntilItHasRested) {
         unixTime += 30001;
     }
     ASSERT_TRUE(Opens());
-    EXPECT_THAT(Wishes(), ElementsAre("", "&vbrname=lo&cdn=b", "&vbrname=lo&cdn=a"));
-    EXPECT_THAT(told, Each(HasSubstr("onGetVbr")));
+    EXPECT_THAT(GetRequests(), ElementsAre("", "&vbrname=lo&cdn=b", "&vbrname=lo&cdn=a"));
+    EXPECT_THAT(events, Each(HasSubstr("onGetVbr")));
     EXPECT_THAT(s_calls, Contains("close").Times(2));
 }
 
-TEST_F(SessionTest, AServiceThatAnswersEveryWishWithOneLineIsAskedOnceForEachOther) {
+TEST_F(SessionTest, AsksOnceForEachOtherLineIfTheServiceAlwaysReturnsTheSame) {
     const auto failTimes = [&](int times, const std::function<void()> &fail) {
         for (Start(); times >= 0; --times) {
             ASSERT_TRUE(Until([&] { return session->GetState() != State::RequestingUrl; }));
@@ -207,15 +207,15 @@ TEST_F(SessionTest, AServiceThatAnswersEveryWishWithOneLineIsAskedOnceForEachOth
     };
     Offer("a");
     failTimes(5, [&] { Notify("loadFailed"); });
-    EXPECT_THAT(Wishes(), ElementsAre("", "&vbrname=lo&cdn=b"));
+    EXPECT_THAT(GetRequests(), ElementsAre("", "&vbrname=lo&cdn=b"));
     EXPECT_EQ(session->GetState(), State::Failed);
 
     Offer("wy");
     failTimes(5, [&] { s_layer.notify(s_layer.user, kMeshRelayNetworkError, ""); });
-    EXPECT_THAT(Wishes(), ElementsAre("", "&vbrname=lo&cdn=b", "", "&vbrname=lo&cdn=a", "&vbrname=lo&cdn=b"));
+    EXPECT_THAT(GetRequests(), ElementsAre("", "&vbrname=lo&cdn=b", "", "&vbrname=lo&cdn=a", "&vbrname=lo&cdn=b"));
 }
 
-TEST_F(SessionTest, ARefusalOrAFailureWithoutALineIsAnError) {
+TEST_F(SessionTest, ReportsAnErrorIfNoLineRemains) {
     Start();
     ASSERT_TRUE(Becomes(State::Failed));
     EXPECT_THAT(Reports("PLAYER_LOADERROR"), ElementsAre(HasSubstr(" code=404 ")));
@@ -224,27 +224,27 @@ TEST_F(SessionTest, ARefusalOrAFailureWithoutALineIsAnError) {
     ASSERT_TRUE(Opens());
     Notify("playFailed");
     Notify("loadFailed");
-    EXPECT_THAT(told, ElementsAre("error", HasSubstr("onGetVbr"), "error"));
+    EXPECT_THAT(events, ElementsAre("error", HasSubstr("onGetVbr"), "error"));
 }
 
-TEST_F(SessionTest, OnlyTheNewestAnswerCountsAndARefreshWaitsForIt) {
+TEST_F(SessionTest, UsesOnlyTheNewestAnswer) {
     fake.Set("/video_play_url", {404});
     fake.Set("&vbrname=odd%20one", {200, "<html>"});
     Start();
     session->Refresh();
     session->SetVbr("odd one");
-    ASSERT_TRUE(Until([&] { return Wishes().size() == 2; }));
+    ASSERT_TRUE(Until([&] { return GetRequests().size() == 2; }));
     Offer("a");
     ASSERT_TRUE(Until([&] { return session->GetState() == State::Opening || (session->Refresh(), false); }));
-    EXPECT_THAT(told, ElementsAre(HasSubstr("onGetVbr")));
+    EXPECT_THAT(events, ElementsAre(HasSubstr("onGetVbr")));
     session->SetVbr("hi");
     ASSERT_TRUE(Opens());
     session->Refresh();
     ASSERT_TRUE(Opens());
-    EXPECT_THAT(Wishes(), ElementsAre("", "&vbrname=odd%20one", "", "&vbrname=hi&cdn=a", "&vbrname=lo&cdn=b"));
+    EXPECT_THAT(GetRequests(), ElementsAre("", "&vbrname=odd%20one", "", "&vbrname=hi&cdn=a", "&vbrname=lo&cdn=b"));
 }
 
-TEST_F(SessionTest, AnAddressOfAPullHostIsResolvedFirst) {
+TEST_F(SessionTest, ResolvesPullAddressesFirst) {
     const std::string pull = service.config.pullPrefixes[0] = fake.Url() + "/pull";
     fake.Set("/pull/a?ws_getip=1", {200, "http://1.2.3.4/5.6.7.8/host/a.flv\r\n"});
     fake.Set("/pull/a?k&get_url=1", {200, "\nrtmp://there/a\n"});
@@ -260,7 +260,7 @@ TEST_F(SessionTest, AnAddressOfAPullHostIsResolvedFirst) {
     }
 }
 
-TEST_F(SessionTest, ThePeerToPeerLayerFeedsThePlayerWithOneStream) {
+TEST_F(SessionTest, PeerToPeerLayerSendsOneStreamToThePlayer) {
     service.config.pullPrefixes[0] = "http://";
     Offer("wy", "http://relay/s.flv");
     Start();
@@ -290,12 +290,12 @@ TEST_F(SessionTest, ThePeerToPeerLayerFeedsThePlayerWithOneStream) {
     s_layer.notify(user, 1, "");
     EXPECT_THAT(s_calls, IsEmpty()) << "not on the layer's thread";
     ASSERT_TRUE(Opens());
-    EXPECT_THAT(Wishes(), ElementsAre("", "&vbrname=lo&cdn=a"));
+    EXPECT_THAT(GetRequests(), ElementsAre("", "&vbrname=lo&cdn=a"));
     EXPECT_THAT(s_calls, ElementsAre("destroy", "close", "open file", "volume 255", "low delay 0", "create",
                                      "subscribe http://relay/s.flv 7", "delay mode 0", "low delay 0"));
 }
 
-TEST_F(SessionTest, ItJoinsALayerThatOthersKeepWithoutSubscribing) {
+TEST_F(SessionTest, UsesAnExistingPeerToPeerLayerWithoutSubscribing) {
     relay.AddAnchor(1, nullptr, nullptr, 0);
     Offer("wy");
     Start();

@@ -8,7 +8,7 @@ namespace {
 
 using namespace tests;
 
-TEST(StallWatch, ASecondIsAStallAndTenAreALoss) {
+TEST(StallWatch, DetectsStallsAfterOneSecondAndLossAfterTen) {
     using enum StallWatch::Change;
     StallWatch watch(0ms);
     for (const auto &[time, hasMoved, change] : {std::tuple(500, true, None),
@@ -29,30 +29,30 @@ protected:
 
     void Open(const std::string &url) {
         ff_close(player.exchange(nullptr));
-        told.clear();
+        events.clear();
         const PlayerOpenParams params{
             .url = url.c_str(),
-            .notify_cb = [](void *self, const char *json) { static_cast<TessplayTest *>(self)->Tell(json); },
+            .notify_cb = [](void *self, const char *json) { static_cast<TessplayTest *>(self)->AddEvent(json); },
             .frame_cb =
                 [](void *self, const void *, int width, int height) {
-                    static_cast<TessplayTest *>(self)->Tell(std::to_string(width) + 'x' + std::to_string(height));
+                    static_cast<TessplayTest *>(self)->AddEvent(std::to_string(width) + 'x' + std::to_string(height));
                 },
             .user = this,
             .canfwd = 1};
         std::lock_guard lock(mutex);
         player = ff_open(&params);
     }
-    void Tell(const std::string &text) {
+    void AddEvent(const std::string &text) {
         std::lock_guard lock(mutex);
         if (text.ends_with("Failed\"}")) ff_close(player.exchange(nullptr));
-        told.push_back(text);
+        events.push_back(text);
     }
     // Waits for the first message that contains `text`, and returns it.
     std::string Await(const std::string &text) {
         std::string found;
         EXPECT_TRUE(Eventually([&] {
             std::lock_guard lock(mutex);
-            for (const std::string &one : told)
+            for (const std::string &one : events)
                 if (found.empty() && one.find(text) != one.npos) found = one;
             return !found.empty();
         })) << text;
@@ -66,22 +66,22 @@ protected:
 
     const TempFolder folder;
     std::mutex mutex;
-    std::vector<std::string> told;
+    std::vector<std::string> events;
     std::atomic<TessPlayer *> player = nullptr;
 };
 
-TEST_F(TessplayTest, TellsOfItsStartBeforeTheFramesAndOfTheEndAsAFailure) {
+TEST_F(TessplayTest, ReportsTheStartBeforeTheFirstFrameAndTheEndAsAFailure) {
     const HttpServer server(200, MakeStream("a.flv"));
     Open(server.Url());
     Await("playFailed");
-    ASSERT_GT(told.size(), 3u);
-    EXPECT_THAT(told[0], AllOf(HasSubstr("otherParameters"), HasSubstr(R"("src_width":20,"src_height":10)")));
-    EXPECT_EQ(told[1], R"({"type":"buffingPercentage","value":100})");
-    EXPECT_EQ(told[2], "20x10");
-    EXPECT_THAT(told, Contains(HasSubstr("otherParameters")).Times(1));
+    ASSERT_GT(events.size(), 3u);
+    EXPECT_THAT(events[0], AllOf(HasSubstr("otherParameters"), HasSubstr(R"("src_width":20,"src_height":10)")));
+    EXPECT_EQ(events[1], R"({"type":"buffingPercentage","value":100})");
+    EXPECT_EQ(events[2], "20x10");
+    EXPECT_THAT(events, Contains(HasSubstr("otherParameters")).Times(1));
 }
 
-TEST_F(TessplayTest, CountsAndTellsOfAStallInWhichItCanBeClosed) {
+TEST_F(TessplayTest, ReportsStallsAndCanBeClosedDuringThem) {
     const HttpServer server([stream = MakeStream("a.flv")](auto &) { return HttpServer::Answer{200, stream, true}; });
     Open(server.Url());
     Await("onBuffering");
@@ -91,7 +91,7 @@ TEST_F(TessplayTest, CountsAndTellsOfAStallInWhichItCanBeClosed) {
     EXPECT_GT(common::JsonGetInt(statistics.get(), "bitrate"), 0);
 }
 
-TEST_F(TessplayTest, LeavesOutWhatAStallHasHeldUp) {
+TEST_F(TessplayTest, SkipsFramesAfterAStall) {
     const std::string stream = MakeStream("a.flv", 30); // the player receives two seconds of it immediately
     const size_t first = stream.size() / 15;
     std::promise<void> isOver; // ends the stall
@@ -110,7 +110,7 @@ TEST_F(TessplayTest, LeavesOutWhatAStallHasHeldUp) {
     EXPECT_GT(common::JsonGetInt(statistics.get(), "gdropframe"), 20);
 }
 
-TEST_F(TessplayTest, AsksNothingOfAnHttpsServerThatNobodyVouchesFor) {
+TEST_F(TessplayTest, RefusesUntrustedHttpsServers) {
     MakeStream("a.flv");
     const std::unique_ptr<FILE, decltype(&pclose)> server(
         popen("openssl req -x509 -newkey rsa:2048 -nodes -subj /CN=127.0.0.1 -addext subjectAltName=IP:127.0.0.1 "
@@ -124,10 +124,10 @@ TEST_F(TessplayTest, AsksNothingOfAnHttpsServerThatNobodyVouchesFor) {
     ASSERT_NE(port, 0);
     Open("https://127.0.0.1:" + std::to_string(port) + "/a.flv");
     Await("loadFailed");
-    EXPECT_THAT(told, SizeIs(1));
+    EXPECT_THAT(events, SizeIs(1));
 }
 
-TEST_F(TessplayTest, OpensNothingButFlvFromTheNetwork) {
+TEST_F(TessplayTest, PlaysOnlyFlvFromTheNetwork) {
     const HttpServer stream(200, MakeStream("a.flv")), other(200, MakeStream("a.mkv")), missing(404);
     const HttpServer list(200, "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXT-X-MEDIA-SEQUENCE:0\n#EXTINF:1,\n" +
                                    stream.Url() + "/a.ts\n");
@@ -136,17 +136,17 @@ TEST_F(TessplayTest, OpensNothingButFlvFromTheNetwork) {
                                   other.Url(), missing.Url(), list.Url() + "/a.m3u8"}) {
         Open(url);
         Await("loadFailed");
-        EXPECT_THAT(told, SizeIs(1)) << url;
+        EXPECT_THAT(events, SizeIs(1)) << url;
     }
     EXPECT_EQ(stream.Request(), "");
 }
 
-TEST_F(TessplayTest, ACloseEndsAnOpeningWithoutAWord) {
+TEST_F(TessplayTest, ClosingWhileOpeningReportsNothing) {
     const HttpServer silent(0);
     Open(silent.Url());
     ASSERT_TRUE(Eventually([&] { return !silent.Request().empty(); }));
     ff_close(player.exchange(nullptr));
-    EXPECT_THAT(told, IsEmpty());
+    EXPECT_THAT(events, IsEmpty());
 }
 
 } // namespace

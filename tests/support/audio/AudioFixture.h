@@ -7,19 +7,19 @@
 #include "tests/support/FakeGame.h"
 #include "tests/support/ResourceFolder.h"
 #include "tests/support/SoundFiles.h"
-#include "tests/support/audio/Heard.h"
+#include "tests/support/audio/RecordedSound.h"
 
 namespace kivo::tests {
 
 // What the audio service needs: a resource folder, the utilities, and a log.
-class AudioGround {
+class AudioEnvironment {
 public:
-    AudioGround() {
+    AudioEnvironment() {
         common::g_interfaces.utils = &utils::Utils::Instance();
         common::g_interfaces.frameClock = &clock_;
         log.Clear();
     }
-    ~AudioGround() { common::g_interfaces = before_; }
+    ~AudioEnvironment() { common::g_interfaces = before_; }
 
     CapturedLog log;
     ResourceFolder folder;
@@ -29,22 +29,22 @@ private:
     FakeGame clock_;
 };
 
-// The real audio service without a device. Time only passes in Hear, with the precision of a sample.
-class QuietAudio : public AudioGround {
+// The real audio service without a device. Time only passes in RenderSound, with the precision of a sample.
+class OfflineAudio : public AudioEnvironment {
 public:
-    explicit QuietAudio(int maxSounds = 16) { audio.Init(maxSounds); }
+    explicit OfflineAudio(int maxSounds = 16) { audio.Init(maxSounds); }
 
     // Runs one frame of the game that lasts `seconds`, and returns its sound.
-    Heard Hear(double seconds) {
+    RecordedSound RenderSound(double seconds) {
         audio.Update();
-        Heard heard{std::vector<int16_t>(size_t(std::lround(seconds * 48000)) * 2)};
-        audio.GetFModSystem()->Render(heard.samples);
-        return heard;
+        RecordedSound recorded{std::vector<int16_t>(size_t(std::lround(seconds * 48000)) * 2)};
+        audio.GetFModSystem()->Render(recorded.samples);
+        return recorded;
     }
     // Waits until the mixer has faded to the new levels, and returns the sound after that.
-    Heard HearSettled() {
-        Hear(0.02);
-        return Hear(0.1);
+    RecordedSound RenderSettledSound() {
+        RenderSound(0.02);
+        return RenderSound(0.1);
     }
 
     audio::Audio audio{false};

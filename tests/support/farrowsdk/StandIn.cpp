@@ -33,9 +33,9 @@ std::string Take(QzString block) {
     return text;
 }
 
-class StandIn final : public IQzFarrowSdk {
+class FakeFarrowSdk final : public IQzFarrowSdk {
 public:
-    ~StandIn() {
+    ~FakeFarrowSdk() {
         isEnding_ = true;
         if (last_.joinable()) last_.join();
         notes_ << "blocks left: " << s_blocks.size() << ", wrong frees: " << s_wrongFrees << '\n';
@@ -133,7 +133,7 @@ private:
 } // namespace
 
 IQzFarrowSdk *getFarrowSdkInstance(int32_t) {
-    static StandIn sdk;
+    static FakeFarrowSdk sdk;
     return &sdk;
 }
 

@@ -31,9 +31,9 @@ int main() {
     Write("ruvolive_bin/ruvoplayer.xml", service.ConfigFile());
 
     for (std::string line; std::getline(std::cin, line);) {
-        std::string told;
-        for (const std::string &report : service.Reports("")) told += "http " + report + '\n';
-        for (const std::string &message : service.link.Messages()) told += "link " + message + '\n';
-        Write("told.txt", told);
+        std::string lines;
+        for (const std::string &report : service.Reports("")) lines += "http " + report + '\n';
+        for (const std::string &message : service.link.Messages()) lines += "link " + message + '\n';
+        Write("told.txt", lines);
     }
 }

@@ -71,7 +71,7 @@ void listUniforms(std::string text, std::vector<hal::Uniform> &uniforms) {
 }
 
 // Returns source text that declares the uniforms of the kit's own shader with this name.
-std::string makeStandIn(const RecordingHalShader &shader) {
+std::string declareUniforms(const RecordingHalShader &shader) {
     auto says = [&](const char *part) { return shader.name.find(part) != std::string::npos; };
     std::string text;
     if (says(".vs"))
@@ -134,7 +134,7 @@ bool RecordingHalShader::loadFromFile(const std::string &path) {
         !files.contains(path) && RecordingHal::current().hasKitShaders && path.starts_with("common/");
     if (!files.contains(path) && !isStandIn) return false;
     name = path;
-    return setSource(isStandIn ? makeStandIn(*this) : files.at(path));
+    return setSource(isStandIn ? declareUniforms(*this) : files.at(path));
 }
 
 void RecordingHalShader::use() {

@@ -51,13 +51,13 @@ protected:
         widget->setName(name);
         return widget;
     }
-    // Returns a listener that appends `mark` and its number to `heard`.
+    // Returns a listener that appends `mark` and its number to `received`.
     auto note(std::string mark = "") {
-        return [this, mark](Widget *, auto number) { heard += mark + std::to_string(int(number)); };
+        return [this, mark](Widget *, auto number) { received += mark + std::to_string(int(number)); };
     }
-    std::string takeHeard() { return std::exchange(heard, ""); }
+    std::string takeReceived() { return std::exchange(received, ""); }
 
-    std::string heard;
+    std::string received;
 
 private:
     bool touch(bool (GLView::*handle)(std::span<const TouchPoint>), const Vec2 &at, int finger) {

@@ -33,7 +33,7 @@ protected:
         world.Shutdown();
         world::g_worldSettings = {};
         EXPECT_EQ(world::MeshData::GetLiveCount(), 0);
-        EXPECT_EQ(rig.GetComplaints(), "");
+        EXPECT_EQ(rig.GetWarnings(), "");
     }
 
     world::Scene *NewScene() {
@@ -63,7 +63,7 @@ protected:
     }
     world::Model &Add(const std::string &path, const math3d::Vector3 &position = {0, 0, 4}) {
         world::Model *model = world::Model::Of(world.CreateModel(path.c_str()));
-        if (!model) throw std::runtime_error("No model: " + rig.GetComplaints());
+        if (!model) throw std::runtime_error("No model: " + rig.GetWarnings());
         scene->AddObject(model)->SetPosition(position);
         return *model;
     }
@@ -80,8 +80,8 @@ protected:
     // Draws a frame, and returns the top row of letters.
     std::string Row() { return Show().Letters(8, 4).substr(0, 8); }
     // Returns the errors and warnings since the last call.
-    std::string TakeComplaints() {
-        std::string text = rig.GetComplaints();
+    std::string TakeWarnings() {
+        std::string text = rig.GetWarnings();
         rig.log.Clear();
         return text;
     }

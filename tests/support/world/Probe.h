@@ -46,35 +46,35 @@ public:
     int moves = 0;
 
     bool NeedsUpdate() const override { return needsUpdate; }
-    void Update() override { Tell("update"); }
+    void Update() override { Report("update"); }
     void OnMoved() override { ++moves; }
     void OnEnterScene(world::IScene &scene) override {
         Base::OnEnterScene(scene);
-        Tell("enter");
+        Report("enter");
     }
     void OnLeaveScene(world::IScene &scene) override {
         Base::OnLeaveScene(scene);
-        Tell("leave");
+        Report("leave");
     }
     bool IsTransparent() override { return isTransparent; }
     bool PrepareRender() override {
-        Tell("prepare");
+        Report("prepare");
         return true;
     }
     void UpdateLights(render::ILightUsage *usage) override {
         lights = usage;
-        Tell("lights");
+        Report("lights");
     }
     void Render(render::ISceneContext &, world::RenderPass pass) override {
-        Tell(pass == world::RenderPass::Opaque ? "opaque" : "transparent");
+        Report(pass == world::RenderPass::Opaque ? "opaque" : "transparent");
     }
-    void RenderExtra(render::ISceneContext &) override { Tell("extra"); }
+    void RenderExtra(render::ISceneContext &) override { Report("extra"); }
 
 protected:
-    ~BasicProbe() override { Tell("end"); }
+    ~BasicProbe() override { Report("end"); }
 
-    void Tell(std::string_view event) {
-        if (const auto hear = onEvent) hear(event);
+    void Report(std::string_view event) {
+        if (const auto callback = onEvent) callback(event);
     }
 };
 

@@ -39,7 +39,7 @@ protected:
     world::SfxGroup &Play(const SfxFile &file, const math3d::Vector3 &position = {0, 0, 4},
                           int level = world::SfxLevel::kHigh) {
         world::ISfxBase *effect = world::SfxFactory::Instance().CreateFromFile(SaveSfx(file).c_str(), {level});
-        if (!effect) throw std::runtime_error("No effect: " + rig.GetComplaints());
+        if (!effect) throw std::runtime_error("No effect: " + rig.GetWarnings());
         scene->AddObject(effect)->SetPosition(position);
         return static_cast<world::SfxGroup &>(*effect);
     }

@@ -32,7 +32,7 @@ protected:
         more.insert({"File", "land"});
         file.Add("Scene/Terrain", more);
         Load(file);
-        if (!scene->GetTerrain()) throw std::runtime_error("No terrain: " + rig.GetComplaints());
+        if (!scene->GetTerrain()) throw std::runtime_error("No terrain: " + rig.GetWarnings());
         return *scene->GetTerrain();
     }
     // Opens the terrain and loads all chunks.

@@ -7,16 +7,16 @@ namespace cocos2d {
 namespace {
 
 struct ActionTest : KitTest {
-    CallFunc *say(const char *word) {
-        return CallFunc::create([this, word] { said += word; });
+    CallFunc *append(const char *word) {
+        return CallFunc::create([this, word] { output += word; });
     }
     static MoveBy *right(float seconds, float distance) { return MoveBy::create(seconds, {distance, 0}); }
 
     Node *node = addTo(scene);
-    std::string said;
+    std::string output;
 };
 
-TEST_F(ActionTest, EachTweenIsHalfWayAtHalfTimeAndEndsExactly) {
+TEST_F(ActionTest, TweensInterpolateAndEndExactly) {
     using Read = std::function<float(Node *)>;
     const Read x = &Node::getPositionX, scale = &Node::getScaleY, angle = &Node::getRotation;
     const Read opacity = &Node::getOpacity, green = [](Node *target) { return target->getColor().g; };
@@ -68,7 +68,7 @@ TEST_F(ActionTest, EaseInOutIsSlowAtBothEnds) {
     EXPECT_EQ(node->getPositionX(), 87.5f);
 }
 
-TEST_F(ActionTest, MovesAddUp) {
+TEST_F(ActionTest, SimultaneousMovesAddUp) {
     node->runAction(right(1, 100));
     node->runAction(MoveBy::create(2, {0, 50}));
     tick(0.5f);
@@ -82,82 +82,82 @@ TEST_F(ActionTest, MovesAddUp) {
     EXPECT_EQ(node->getRotation(), 360e6 + 1.5);
 }
 
-TEST_F(ActionTest, TimeLeftOverPassesToTheNextAction) {
-    node->runAction(Sequence::create({say("a"), right(1, 10), Hide::create(), say("b"), DelayTime::create(0.25f),
-                                      Sequence::create({right(1, 100), say("c")}), Show::create()}));
+TEST_F(ActionTest, RemainingTimePassesToTheNextAction) {
+    node->runAction(Sequence::create({append("a"), right(1, 10), Hide::create(), append("b"), DelayTime::create(0.25f),
+                                      Sequence::create({right(1, 100), append("c")}), Show::create()}));
     tick(1.5f);
-    EXPECT_EQ(said, "ab");
+    EXPECT_EQ(output, "ab");
     EXPECT_FLOAT_EQ(node->getPositionX(), 35);
     EXPECT_FALSE(node->isVisible());
     tick(100);
-    EXPECT_EQ(said, "abc");
+    EXPECT_EQ(output, "abc");
     EXPECT_EQ(node->getPositionX(), 110);
     EXPECT_TRUE(node->isVisible());
 }
 
-TEST_F(ActionTest, FramesThatAddUpToADurationReachIt) {
-    node->runAction(Repeat::create(Sequence::create({DelayTime::create(0.3f), say("x")}), 3));
+TEST_F(ActionTest, RoundingErrorsOfFrameTimesDoNotDelayActions) {
+    node->runAction(Repeat::create(Sequence::create({DelayTime::create(0.3f), append("x")}), 3));
     for (int frame = 1; frame <= 10; ++frame) {
         tick(0.1f);
-        EXPECT_EQ(said.size(), size_t(frame / 3)) << frame;
+        EXPECT_EQ(output.size(), size_t(frame / 3)) << frame;
     }
 }
 
-TEST_F(ActionTest, RepeatForeverKeepsItsBeatAndNeverHangs) {
-    node->runAction(RepeatForever::create(Sequence::create({right(0.25f, 1), say("x")})));
+TEST_F(ActionTest, RepeatForeverKeepsItsRhythmAndNeverHangs) {
+    node->runAction(RepeatForever::create(Sequence::create({right(0.25f, 1), append("x")})));
     for (int frame = 0; frame < 100; ++frame) tick(0.6f);
-    EXPECT_EQ(said.size(), 240u);
+    EXPECT_EQ(output.size(), 240u);
     EXPECT_NEAR(node->getPositionX(), 240, 1e-3);
 
     node->stopAllActions();
-    said.clear();
-    node->runAction(RepeatForever::create(say("i")));
-    node->runAction(RepeatForever::create(Sequence::create({DelayTime::create(1e-4f), say("t")})));
+    output.clear();
+    node->runAction(RepeatForever::create(append("i")));
+    node->runAction(RepeatForever::create(Sequence::create({DelayTime::create(1e-4f), append("t")})));
     tick(1e6f);
-    EXPECT_EQ(said, "i" + std::string(RepeatForever::kMaxRoundsPerStep, 't'));
+    EXPECT_EQ(output, "i" + std::string(RepeatForever::kMaxRoundsPerStep, 't'));
 }
 
-TEST_F(ActionTest, BillionsOfRoundsInOneTickDoNotHang) {
-    node->runAction(Sequence::create({Repeat::create(say("i"), UINT32_MAX), say("x")}));
+TEST_F(ActionTest, BillionsOfRepetitionsDoNotHang) {
+    node->runAction(Sequence::create({Repeat::create(append("i"), UINT32_MAX), append("x")}));
     tick(0);
-    EXPECT_TRUE(said == std::string(Repeat::kMaxRoundsPerStep, 'i') + "x");
+    EXPECT_TRUE(output == std::string(Repeat::kMaxRoundsPerStep, 'i') + "x");
 }
 
-TEST_F(ActionTest, RepeatsWithinRepeatsShareTheRoundsOfATick) {
-    node->runAction(Repeat::create(Sequence::create({Repeat::create(say("i"), 1000)}), 1000));
+TEST_F(ActionTest, NestedRepeatsShareTheirLimitPerTick) {
+    node->runAction(Repeat::create(Sequence::create({Repeat::create(append("i"), 1000)}), 1000));
     tick(0);
-    EXPECT_EQ(said.size(), Repeat::kMaxRoundsPerStep);
+    EXPECT_EQ(output.size(), Repeat::kMaxRoundsPerStep);
 
-    said.clear();
-    node->runAction(Repeat::create(Repeat::create(say("i"), 3), 2));
+    output.clear();
+    node->runAction(Repeat::create(Repeat::create(append("i"), 3), 2));
     tick(0);
-    EXPECT_EQ(said, "iiiiii");
+    EXPECT_EQ(output, "iiiiii");
 
-    said.clear();
+    output.clear();
     node->runAction(
-        RepeatForever::create(Sequence::create({DelayTime::create(1e-3f), Repeat::create(say("i"), 1000)})));
+        RepeatForever::create(Sequence::create({DelayTime::create(1e-3f), Repeat::create(append("i"), 1000)})));
     tick(60);
-    EXPECT_EQ(said.size(), Repeat::kMaxRoundsPerStep);
+    EXPECT_EQ(output.size(), Repeat::kMaxRoundsPerStep);
 }
 
-TEST_F(ActionTest, OddArgumentsEndAtOnce) {
-    node->runAction(Sequence::create({Sequence::create({}), Spawn::create({}), Repeat::create(say("never"), 0),
-                                      right(-1, 5), right(NAN, 5), EaseIn::create(say("x"), NAN)}));
+TEST_F(ActionTest, InvalidArgumentsEndImmediately) {
+    node->runAction(Sequence::create({Sequence::create({}), Spawn::create({}), Repeat::create(append("never"), 0),
+                                      right(-1, 5), right(NAN, 5), EaseIn::create(append("x"), NAN)}));
     tick(0);
-    EXPECT_EQ(said, "x");
+    EXPECT_EQ(output, "x");
     EXPECT_EQ(node->getPositionX(), 10);
-    EXPECT_EQ(node->runAction(Sequence::create({say("a"), nullptr})), nullptr);
+    EXPECT_EQ(node->runAction(Sequence::create({append("a"), nullptr})), nullptr);
     EXPECT_EQ(Repeat::create(nullptr, 2), nullptr);
     EXPECT_EQ(log.size(), 2u);
 }
 
-TEST_F(ActionTest, ASteepEaseEndsItsPartOnce) {
-    node->runAction(EaseInOut::create(Sequence::create({DelayTime::create(1), say("x")}), 200));
+TEST_F(ActionTest, SteepEasingEndsItsActionOnce) {
+    node->runAction(EaseInOut::create(Sequence::create({DelayTime::create(1), append("x")}), 200));
     for (int frame = 0; frame < 12; ++frame) tick(0.1f);
-    EXPECT_EQ(said, "x");
+    EXPECT_EQ(output, "x");
 }
 
-TEST_F(ActionTest, AnActionThatIsInUseIsCloned) {
+TEST_F(ActionTest, RunningActionsAreCloned) {
     MoveBy *step = right(1, 10);
     Node *second = addTo(scene), *third = addTo(scene);
     EXPECT_EQ(node->runAction(step), step);
@@ -167,7 +167,7 @@ TEST_F(ActionTest, AnActionThatIsInUseIsCloned) {
     EXPECT_EQ(std::tuple(node->getPositionX(), second->getPositionX(), third->getPositionX()), std::tuple(10, 10, 30));
 }
 
-TEST_F(ActionTest, OnlyActiveNodesGetTime) {
+TEST_F(ActionTest, OnlyRunningNodesUpdateTheirActions) {
     const RefPtr outside(Node::create());
     for (Node *target : {node, outside.get()}) target->runAction(right(4, 4));
     node->pause();
@@ -181,7 +181,7 @@ TEST_F(ActionTest, OnlyActiveNodesGetTime) {
     EXPECT_EQ(std::pair(node->getPositionX(), outside->getPositionX()), std::pair(2.f, 2.f));
 }
 
-TEST_F(ActionTest, StopsByObjectAndByTag) {
+TEST_F(ActionTest, StopsActionsByPointerAndTag) {
     Action *first = node->runAction(right(1, 1)), *second = node->runAction(right(1, 10));
     node->runAction(right(1, 100));
     second->setTag(7);
@@ -194,27 +194,28 @@ TEST_F(ActionTest, StopsByObjectAndByTag) {
     EXPECT_EQ(node->getPositionX(), 100);
 }
 
-TEST_F(ActionTest, ACallbackMayStopOrRestartItsOwnAction) {
-    node->runAction(Sequence::create({CallFunc::create([&] { node->stopAllActions(); }), say("never"), right(1, 9)}));
-    node->runAction(say("nor this"));
+TEST_F(ActionTest, CallbacksMayStopOrRestartTheirAction) {
+    node->runAction(
+        Sequence::create({CallFunc::create([&] { node->stopAllActions(); }), append("never"), right(1, 9)}));
+    node->runAction(append("nor this"));
     tick(1);
-    EXPECT_EQ(said, "");
+    EXPECT_EQ(output, "");
 
     Action *again = nullptr;
     auto restart = [&] {
-        if (said.size() > 1) return;
+        if (output.size() > 1) return;
         node->stopAction(again);
         EXPECT_EQ(node->runAction(again), again);
     };
-    again = node->runAction(Sequence::create({say("a"), CallFunc::create(restart), say("b")}));
+    again = node->runAction(Sequence::create({append("a"), CallFunc::create(restart), append("b")}));
     tick(1);
-    EXPECT_EQ(said, "a");
+    EXPECT_EQ(output, "a");
     tick(1);
-    EXPECT_EQ(said, "aab");
+    EXPECT_EQ(output, "aab");
     EXPECT_EQ(node->getNumberOfRunningActions(), 0u);
 }
 
-TEST_F(ActionTest, ACallbackMayDestroyItsNode) {
+TEST_F(ActionTest, CallbacksMayDestroyTheirNode) {
     tick(0);
     const auto held = std::make_shared<int>();
     auto remove = [&, held] {
@@ -222,19 +223,19 @@ TEST_F(ActionTest, ACallbackMayDestroyItsNode) {
         Scheduler::getInstance()->update(1); // refused
     };
     node->runAction(RepeatForever::create(Spawn::create({CallFunc::create(remove), right(1, 1)})));
-    node->runAction(say("never"));
+    node->runAction(append("never"));
     tick(0.5f);
-    EXPECT_EQ(said, "");
+    EXPECT_EQ(output, "");
     EXPECT_EQ(held.use_count(), 2); // the two references of this test
 }
 
-TEST_F(ActionTest, WhatFollowsRemoveSelfStillHappens) {
+TEST_F(ActionTest, ASequenceContinuesAfterRemoveSelf) {
     const RefPtr kept(node);
-    auto look = [&] { said += node->getParent() ? "still there" : "gone"; };
+    auto look = [&] { output += node->getParent() ? "still there" : "gone"; };
     node->runAction(Sequence::create({FadeOut::create(1), RemoveSelf::create(), CallFunc::create(look)}));
     node->runAction(DelayTime::create(9));
     tick(1);
-    EXPECT_EQ(said, "gone");
+    EXPECT_EQ(output, "gone");
     EXPECT_EQ(node->getNumberOfRunningActions(), 0u);
 }
 
@@ -242,7 +243,7 @@ TEST_F(ActionTest, WhatFollowsRemoveSelfStillHappens) {
 
 using TimerTest = ActionTest;
 
-TEST_F(TimerTest, KeepsItsBeatAndTellsTheTimeThatPassed) {
+TEST_F(TimerTest, KeepsItsIntervalAndPassesTheElapsedTime) {
     std::vector<float> passed;
     node->schedule([&](float seconds) { passed.push_back(seconds); }, 1, "t");
     for (int frame = 0; frame < 4; ++frame) tick(0.75f);
@@ -256,26 +257,26 @@ TEST_F(TimerTest, KeepsItsBeatAndTellsTheTimeThatPassed) {
     EXPECT_THAT(passed, testing::ElementsAre(1.5f, 0.75f, 0.75f, 10, 1));
 }
 
-TEST_F(TimerTest, CallbacksMayChangeTimersTheirOwnIncluded) {
+TEST_F(TimerTest, CallbacksMayChangeAnyTimer) {
     node->schedule(
         [&](float) {
-            node->schedule([&](float) { said += "A"; }, 0, "a");
+            node->schedule([&](float) { output += "A"; }, 0, "a");
             node->unschedule("b");
-            said += "a";
+            output += "a";
         },
         0, "a");
-    node->schedule([&](float) { said += "b"; }, 0, "b");
-    node->scheduleOnce([&](float) { said += "c"; }, 0, "c");
-    node->runAction(CallFunc::create([&] { node->scheduleOnce([&](float) { said += "d"; }, 0, "d"); }));
+    node->schedule([&](float) { output += "b"; }, 0, "b");
+    node->scheduleOnce([&](float) { output += "c"; }, 0, "c");
+    node->runAction(CallFunc::create([&] { node->scheduleOnce([&](float) { output += "d"; }, 0, "d"); }));
     tick(1);
-    EXPECT_EQ(said, "ac");
+    EXPECT_EQ(output, "ac");
     tick(1);
     tick(1);
-    EXPECT_EQ(said, "acdAA");
+    EXPECT_EQ(output, "acdAA");
     EXPECT_FALSE(node->isScheduled("c"));
 }
 
-TEST_F(TimerTest, ThoseOfANodeGoWithItAndOthersStay) {
+TEST_F(TimerTest, TimersOfANodeEndWithIt) {
     struct Counter : Node {
         void update(float) override { removeFromParent(false), setTag(1); }
     };
@@ -283,13 +284,13 @@ TEST_F(TimerTest, ThoseOfANodeGoWithItAndOthersStay) {
     tick(0);
     counter->scheduleUpdate();
     const auto held = std::make_shared<int>();
-    counter->schedule([&, held](float) { said += "never"; }, 0, "t");
-    Scheduler::getInstance()->schedule([&](float) { said += "x"; }, this, 0, "t");
+    counter->schedule([&, held](float) { output += "never"; }, 0, "t");
+    Scheduler::getInstance()->schedule([&](float) { output += "x"; }, this, 0, "t");
     tick(1);
     EXPECT_EQ(held.use_count(), 1);
     Scheduler::getInstance()->unschedule("t", this);
     tick(1);
-    EXPECT_EQ(said, "x");
+    EXPECT_EQ(output, "x");
 }
 
 } // namespace

@@ -9,7 +9,7 @@ namespace {
 using namespace kivo::image;
 using ConfigurationTest = KitTest;
 
-TEST_F(ConfigurationTest, KnowsNothingOfTheDeviceUntilItAsks) {
+TEST_F(ConfigurationTest, AsksTheDeviceOnlyWhenGathering) {
     Configuration::destroyInstance();
     Configuration &configuration = *Configuration::getInstance();
     auto countKeys = [&] { return std::ranges::count(configuration.getInfo(), ':'); };
@@ -27,7 +27,7 @@ TEST_F(ConfigurationTest, KnowsNothingOfTheDeviceUntilItAsks) {
     EXPECT_TRUE(configuration.supportsL8() && configuration.supportsNPOT());
 }
 
-TEST_F(ConfigurationTest, AFileAddsKeysButReplacesNone) {
+TEST_F(ConfigurationTest, FilesAddKeysButReplaceNone) {
     const kivo::tests::TempFolder folder;
     auto load = [&](int format, const std::string &data) {
         folder.Write("c.plist", "<plist><dict><key>metadata</key><dict><key>format</key><integer>" +

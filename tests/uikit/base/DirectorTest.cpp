@@ -11,57 +11,57 @@ namespace {
 
 using testing::ElementsAre;
 
-std::string g_story;
+std::string g_events;
 
 // Logs the events of a scene: + entered, - left, ! cleaned up, ~ destroyed.
 struct NamedScene : Scene {
     explicit NamedScene(const char *name) { setName(name); }
-    ~NamedScene() override { tell('~'); }
-    void tell(char what) { g_story += what + getName(); }
-    void onEnter() override { tell('+'), Scene::onEnter(); }
-    void onExit() override { tell('-'), Scene::onExit(); }
-    void cleanup() override { tell('!'), Scene::cleanup(); }
+    ~NamedScene() override { report('~'); }
+    void report(char what) { g_events += what + getName(); }
+    void onEnter() override { report('+'), Scene::onEnter(); }
+    void onExit() override { report('-'), Scene::onExit(); }
+    void cleanup() override { report('!'), Scene::cleanup(); }
 };
 
 struct DirectorTest : KitTest {
     static Director &director() { return *Director::getInstance(); }
     static Scene *named(const char *name) { return makeAutoreleased<NamedScene>(name); }
-    static std::string storyOfATick() {
+    static std::string runTick() {
         director().updateLogic();
-        return std::exchange(g_story, {});
+        return std::exchange(g_events, {});
     }
-    void SetUp() override { g_story.clear(); }
+    void SetUp() override { g_events.clear(); }
     void listen(const char *event, std::function<void()> callback) {
         director().getEventDispatcher()->addCustomEventListener(event, [callback](EventCustom *) { callback(); });
     }
 };
 
-TEST_F(DirectorTest, TheTopOfTheStackComesOnAtTheNextTick) {
+TEST_F(DirectorTest, ShowsTheTopSceneAtTheNextTick) {
     director().runWithScene(named("a"));
     EXPECT_FALSE(director().getRunningScene());
-    EXPECT_EQ(storyOfATick(), "+a");
+    EXPECT_EQ(runTick(), "+a");
     director().pushScene(named("b"));
-    EXPECT_EQ(storyOfATick(), "-a+b");
+    EXPECT_EQ(runTick(), "-a+b");
     director().replaceScene(named("skipped"));
     director().replaceScene(named("c"));
-    EXPECT_EQ(storyOfATick(), "!skipped-b!b~b+c~skipped");
+    EXPECT_EQ(runTick(), "!skipped-b!b~b+c~skipped");
     director().replaceScene(director().getRunningScene());
-    EXPECT_EQ(storyOfATick(), "");
+    EXPECT_EQ(runTick(), "");
     director().pushScene(named("d"));
-    EXPECT_EQ(storyOfATick(), "-c+d");
+    EXPECT_EQ(runTick(), "-c+d");
     director().popToSceneStackLevel(1);
-    EXPECT_EQ(storyOfATick(), "!c~c-d!d~d+a");
+    EXPECT_EQ(runTick(), "!c~c-d!d~d+a");
 
     director().pushScene(nullptr);
     director().replaceScene(addTo<Scene>(scene));
     director().popToSceneStackLevel(-1);
-    EXPECT_EQ(storyOfATick(), "");
+    EXPECT_EQ(runTick(), "");
     EXPECT_EQ(logged("the scene to show"), 2);
 }
 
-TEST_F(DirectorTest, PoppingTheLastSceneFromInsideAFrameEndsItAtTheNextTick) {
+TEST_F(DirectorTest, PoppingTheLastSceneEndsTheDirectorAtTheNextTick) {
     director().runWithScene(named("a"));
-    storyOfATick();
+    runTick();
     director().getRunningScene()->schedule(
         [](float) {
             director().popScene();
@@ -69,9 +69,9 @@ TEST_F(DirectorTest, PoppingTheLastSceneFromInsideAFrameEndsItAtTheNextTick) {
         },
         0, "pop");
     FileUtils *files = FileUtils::getInstance();
-    EXPECT_EQ(storyOfATick(), "");
+    EXPECT_EQ(runTick(), "");
     director().doRender();
-    EXPECT_EQ(storyOfATick(), "-a!a~a");
+    EXPECT_EQ(runTick(), "-a!a~a");
     EXPECT_FALSE(Director::findInstance());
     EXPECT_TRUE(FileUtils::hasInstance() && FileUtils::getInstance() == files);
 
@@ -80,7 +80,7 @@ TEST_F(DirectorTest, PoppingTheLastSceneFromInsideAFrameEndsItAtTheNextTick) {
     EXPECT_THAT(renderer.calls, testing::IsEmpty());
 }
 
-TEST_F(DirectorTest, AFrameClearsOnlyDepthAndTellsOfItsSteps) {
+TEST_F(DirectorTest, AFrameClearsOnlyDepthAndSendsItsEvents) {
     for (const char *event : {Director::EVENT_AFTER_UPDATE, Director::EVENT_AFTER_VISIT, Director::EVENT_AFTER_DRAW})
         listen(event, [this, event] {
             renderer.calls.push_back(event);
@@ -100,12 +100,12 @@ TEST_F(DirectorTest, AFrameClearsOnlyDepthAndTellsOfItsSteps) {
     EXPECT_EQ(director().getTotalFrames(), 2u);
 }
 
-TEST_F(DirectorTest, NoTimePassesInAPauseButScenesAreSwitched) {
+TEST_F(DirectorTest, PauseStopsTheTimeButNotSceneChanges) {
     std::vector<float> steps;
     scene->schedule([&](float seconds) { steps.push_back(seconds); }, 0, "step");
     director().pause();
     director().runWithScene(named("a"));
-    EXPECT_EQ(storyOfATick(), "+a");
+    EXPECT_EQ(runTick(), "+a");
     EXPECT_EQ(director().getAnimationInterval(), 0.25);
     const double time = director().getShaderTime();
     director().doRender();
@@ -123,7 +123,7 @@ TEST_F(DirectorTest, NoTimePassesInAPauseButScenesAreSwitched) {
     EXPECT_EQ(director().getAnimationInterval(), 1 / 60.);
 }
 
-TEST_F(DirectorTest, InBothProjectionsTheWindowCoversTheFrame) {
+TEST_F(DirectorTest, BothProjectionsCoverTheFrame) {
     int changes = 0;
     listen(Director::EVENT_PROJECTION_CHANGED, [&] { ++changes; });
     for (const auto projection : {Director::Projection::_2D, Director::Projection::_3D})
@@ -143,7 +143,7 @@ TEST_F(DirectorTest, InBothProjectionsTheWindowCoversTheFrame) {
     EXPECT_EQ(std::pair(changes, logged("unrecognized projection")), std::pair(9, ptrdiff_t(1)));
 }
 
-TEST_F(DirectorTest, ANewOneReadsTheConfiguration) {
+TEST_F(DirectorTest, ANewDirectorReadsTheConfiguration) {
     director().purge();
     Configuration::getInstance()->setValue("cocos2d.x.fps", Value(20));
     Configuration::getInstance()->setValue("cocos2d.x.display_fps", Value(true));
@@ -153,7 +153,7 @@ TEST_F(DirectorTest, ANewOneReadsTheConfiguration) {
 }
 
 // Scripts can load settings when the configuration already exists.
-TEST_F(DirectorTest, AFileOfSettingsReachesTheOneThatRuns) {
+TEST_F(DirectorTest, LoadedSettingsChangeTheRunningDirector) {
     const kivo::tests::TempFolder folder;
     auto load = [&](const std::string &data) {
         folder.Write("c.plist", "<plist><dict><key>metadata</key><dict><key>format</key><integer>1</integer></dict>"
@@ -172,7 +172,7 @@ TEST_F(DirectorTest, AFileOfSettingsReachesTheOneThatRuns) {
     EXPECT_EQ(settings(), std::tuple(0.05, false, Director::Projection::_3D));
 }
 
-TEST_F(DirectorTest, WhatIsVisitedOutOfTurnLivesUntilItIsDrawn) {
+TEST_F(DirectorTest, NodesVisitedManuallyExistUntilTheyAreDrawn) {
     Node *parent = Node::create();
     parent->addChild(LayerColor::create(Color4B::WHITE));
     parent->visit();
@@ -185,7 +185,7 @@ TEST_F(DirectorTest, WhatIsVisitedOutOfTurnLivesUntilItIsDrawn) {
 
 // --- Depth
 
-TEST_F(DirectorTest, ATreeGrowsNoDeeperThanItCanBeWalked) {
+TEST_F(DirectorTest, LimitsTheDepthOfTheNodeTree) {
     Node *root = LayerColor::create(Color4B::WHITE), *leaf = root;
     for (int depth = 1; depth < Node::kMaxTreeDepth - 1; ++depth) {
         Node *above = Node::create();
@@ -203,7 +203,7 @@ TEST_F(DirectorTest, ATreeGrowsNoDeeperThanItCanBeWalked) {
     EXPECT_EQ(renderer.draws.size(), 1u);
 }
 
-TEST_F(DirectorTest, ActionsNestNoDeeperThanTheyCanBeStepped) {
+TEST_F(DirectorTest, LimitsTheNestingOfActions) {
     FiniteTimeAction *action = MoveBy::create(1, {5, 0});
     for (int depth = 1; depth < Action::kMaxDepth; ++depth) action = Sequence::create({DelayTime::create(0), action});
     ASSERT_TRUE(action);
@@ -213,7 +213,7 @@ TEST_F(DirectorTest, ActionsNestNoDeeperThanTheyCanBeStepped) {
     EXPECT_EQ(scene->getPositionX(), 5);
 }
 
-TEST_F(DirectorTest, ALongChainOfObjectsEndsWithoutALongStack) {
+TEST_F(DirectorTest, DeletesLongChainsWithoutRecursion) {
     RefPtr<Node> chain = named("end");
     tick(0);
     for (int i = 0; i < 300000; ++i) {
@@ -221,7 +221,7 @@ TEST_F(DirectorTest, ALongChainOfObjectsEndsWithoutALongStack) {
         link->setUserObject(std::exchange(chain, link));
     }
     chain = nullptr;
-    EXPECT_EQ(g_story, "~end");
+    EXPECT_EQ(g_events, "~end");
 }
 
 } // namespace

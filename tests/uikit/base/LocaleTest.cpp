@@ -7,7 +7,7 @@
 namespace cocos2d {
 namespace {
 
-TEST_F(KitTest, NumbersAreReadAndWrittenAsInAnyLocale) {
+TEST_F(KitTest, NumbersDoNotDependOnTheLocale) {
     const kivo::tests::TurkishLocale chosen;
     const Value list = parsePropertyList("<plist><dict><key>a</key><real> +0.5 </real><key>b</key><string>1.5</string>"
                                          "</dict></plist>",

@@ -19,17 +19,17 @@ struct Engine : ScriptEngineProtocol {
     Engine() { ScriptEngineManager::getInstance()->setScriptEngine(this); }
     ~Engine() override { ScriptEngineManager::getInstance()->setScriptEngine(nullptr); }
     ccScriptType getScriptType() override { return type; }
-    void removeScriptObjectByObject(Ref *object) override { told.push_back(object->_scriptWrapper); }
+    void removeScriptObjectByObject(Ref *object) override { removed.push_back(object->_scriptWrapper); }
     void retainScriptObject(void *count) override { ++*static_cast<int *>(count); }
     void releaseScriptObject(void *count) override { --*static_cast<int *>(count); }
 
     ccScriptType type = kScriptTypePython;
-    std::vector<void *> told;
+    std::vector<void *> removed;
 };
 
 using RefTest = KitTest;
 
-TEST_F(RefTest, WhatNobodyRetainsGoesWithThePool) {
+TEST_F(RefTest, UnretainedObjectsAreDeletedWithThePool) {
     std::string ended;
     Item *first = makeAutoreleased<Item>('a', &ended);
     const RefPtr kept(makeAutoreleased<Item>('b'));
@@ -42,7 +42,7 @@ TEST_F(RefTest, WhatNobodyRetainsGoesWithThePool) {
     EXPECT_EQ(ended, "ac");
 }
 
-TEST_F(RefTest, ObjectsOfSeveralThreadsHaveIdsOfTheirOwn) {
+TEST_F(RefTest, ObjectsOfAllThreadsHaveUniqueIds) {
     const uint32_t before = makeRef<Item>()->getObjectId();
     auto make = [] {
         for (int i = 0; i < 20000; ++i) makeRef<Item>();
@@ -53,21 +53,21 @@ TEST_F(RefTest, ObjectsOfSeveralThreadsHaveIdsOfTheirOwn) {
     EXPECT_EQ(makeRef<Item>()->getObjectId(), before + 40001);
 }
 
-TEST_F(RefTest, TheScriptEngineIsToldOnceOfAnObjectThatGoes) {
+TEST_F(RefTest, NotifiesTheScriptEngineOnceOfDeletedObjects) {
     Engine engine;
     int wrapper;
     auto wrapped = makeRef<Item>();
     wrapped->_scriptWrapper = &wrapper;
-    wrapped->onEnd = [&] { EXPECT_EQ(engine.told.size(), 1u) << "before any destructor runs"; };
+    wrapped->onEnd = [&] { EXPECT_EQ(engine.removed.size(), 1u) << "before any destructor runs"; };
     wrapped = nullptr;
     makeRef<Item>();
     std::optional<Item>(std::in_place)->_scriptWrapper = &wrapper; // an object on the stack
     engine.type = kScriptTypeLua;
     makeRef<Item>();
-    EXPECT_THAT(engine.told, testing::ElementsAre(&wrapper, nullptr, &wrapper));
+    EXPECT_THAT(engine.removed, testing::ElementsAre(&wrapper, nullptr, &wrapper));
 }
 
-TEST_F(RefTest, ANodeHoldsItsScriptDataThroughTheEngine) {
+TEST_F(RefTest, NodesKeepTheirScriptDataThroughTheEngine) {
     Engine engine;
     int first = 0, second = 0;
     auto node = makeRef<Node>();
@@ -93,7 +93,7 @@ struct WalkListTest : testing::Test {
     WalkList<Item> list;
 };
 
-TEST_F(WalkListTest, AWalkMeetsWhatWasThereAndStillIs) {
+TEST_F(WalkListTest, VisitsOnlyItemsThatStillExist) {
     std::string met;
     list.walk([&](Item *item) {
         met += item->name;
@@ -110,7 +110,7 @@ TEST_F(WalkListTest, AWalkMeetsWhatWasThereAndStillIs) {
     EXPECT_EQ(names(), "ade");
 }
 
-TEST_F(WalkListTest, ADestructorMayUseTheList) {
+TEST_F(WalkListTest, DestructorsMayUseTheList) {
     Item *last = list.back();
     list.at(0)->onEnd = [&] { list.remove(last); };
     list.walk([&](Item *item) { return list.remove(item); });
@@ -118,7 +118,7 @@ TEST_F(WalkListTest, ADestructorMayUseTheList) {
     EXPECT_EQ(ended, "ad");
 }
 
-TEST_F(WalkListTest, AgreesWithAVectorUnderRandomChanges) {
+TEST_F(WalkListTest, MatchesAVectorDuringRandomChanges) {
     std::vector<Item *> model(list.begin(), list.end());
     std::mt19937 random(1);
     for (int step = 0; step < 5000; ++step) {

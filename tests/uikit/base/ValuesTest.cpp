@@ -24,7 +24,7 @@ TEST(Mat4, AppliesTheRightFactorFirstAndInverts) {
     EXPECT_EQ(singular, before);
 }
 
-TEST(Rect, EdgesBelongToItAndApartOnesHaveNothingInCommon) {
+TEST(Rect, IncludesItsEdgesAndHandlesDisjointRects) {
     const Rect rect{10, 10, 20, 10};
     EXPECT_TRUE(rect.containsPoint({30, 20}));
     EXPECT_FALSE(rect.containsPoint({30.5f, 20}));
@@ -42,7 +42,7 @@ TEST(Color, FloatsRoundAndClampToBytes) {
     }
 }
 
-TEST(Value, EverythingReadsAsEveryType) {
+TEST(Value, ConvertsToAllTypes) {
     const struct {
         Value value;
         bool flag;
@@ -68,7 +68,7 @@ TEST(Value, EverythingReadsAsEveryType) {
     }
 }
 
-TEST(Value, DescribesItselfInLines) {
+TEST(Value, PrintsADescription) {
     const Value value(ValueMap{{"b", Value(ValueVector{Value(1), Value("x")})}, {"a", Value(true)}});
     EXPECT_EQ(value.getDescription(), "{\n\ta: true\n\tb: [\n\t\t0: 1\n\t\t1: x\n\t]\n}\n");
 }
@@ -82,7 +82,7 @@ TEST(StringUtils, CountsAndErasesWholeCharacters) {
 
 using Log = KitTest;
 
-TEST_F(Log, DropsWhatIsBelowTheLevelAndCutsLongLines) {
+TEST_F(Log, DropsLowLevelsAndTruncatesLongLines) {
     setLogLevel(21);
     logWithLevel(20, "dropped");
     logWithLevel(21, "%s!", std::string(20000, 'x').c_str());

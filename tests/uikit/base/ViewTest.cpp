@@ -12,7 +12,7 @@ using hal::PixelRect;
 using testing::ElementsAre;
 using ViewTest = KitTest;
 
-TEST_F(ViewTest, EachPolicyFitsTheDesignSizeInItsOwnWay) {
+TEST_F(ViewTest, EachPolicyFitsTheDesignSize) {
     const struct {
         ResolutionPolicy policy;
         Vec2 scale;
@@ -37,7 +37,7 @@ TEST_F(ViewTest, EachPolicyFitsTheDesignSizeInItsOwnWay) {
     }
 }
 
-TEST_F(ViewTest, AnEmptyDesignSizeBecomesTheFrames) {
+TEST_F(ViewTest, AnEmptyDesignSizeUsesTheFrameSize) {
     GLView *fresh = GLView::createWithRect("ZidarUZ", {0, 0, 1280, 720});
     Director::getInstance()->setOpenGLView(fresh);
     EXPECT_FALSE(fresh->isOpenGLReady());
@@ -50,14 +50,14 @@ TEST_F(ViewTest, AnEmptyDesignSizeBecomesTheFrames) {
     EXPECT_TRUE(fresh->isOpenGLReady());
 }
 
-TEST_F(ViewTest, TheViewportIsTheWholeFrame) {
+TEST_F(ViewTest, TheViewportCoversTheFrame) {
     view->setDesignResolutionSize(100, 100, SHOW_ALL);
     renderer.calls.clear();
     view->setViewPortInPoints(10, 10, 20, 20);
     EXPECT_THAT(renderer.calls, ElementsAre("viewport 0,0 640x480"));
 }
 
-TEST_F(ViewTest, AScissorRectangleIsScaledAsThePictureIsAndFlippedOnce) {
+TEST_F(ViewTest, ScalesAndFlipsScissorRectangles) {
     view->setDesignResolutionSize(320, 240, EXACT_FIT);
     view->setScissorInPoints(10.7f, 20.2f, 30.5f, 40.9f);
     EXPECT_EQ(renderer.state.scissor, (PixelRect{21, 480 - 40 - 82, 61, 82}));
@@ -75,7 +75,7 @@ TEST_F(ViewTest, AScissorRectangleIsScaledAsThePictureIsAndFlippedOnce) {
     EXPECT_EQ(renderer.state.scissor, (PixelRect{8, 64 - 4 - 8, 16, 8}));
 }
 
-TEST_F(ViewTest, ClipsSideBySideLeaveNoPixelOut) {
+TEST_F(ViewTest, AdjacentClipsLeaveNoGap) {
     for (float design = 641; design < 1400; design += 97) {
         view->setDesignResolutionSize(design, design, EXACT_FIT);
         int end = 0;
@@ -89,7 +89,7 @@ TEST_F(ViewTest, ClipsSideBySideLeaveNoPixelOut) {
     }
 }
 
-TEST_F(ViewTest, ClipsNestAndGiveBackWhatWasThere) {
+TEST_F(ViewTest, ClipsCanBeNestedAndRestoreTheirState) {
     ScissorClip outer, inner;
     outer.begin({100, 100, 200, 200});
     for (int round = 0; round < 2; ++round) {
@@ -104,7 +104,7 @@ TEST_F(ViewTest, ClipsNestAndGiveBackWhatWasThere) {
     EXPECT_FALSE(renderer.state.raster.scissorTest);
 }
 
-TEST_F(ViewTest, AnEndedDirectorLeavesNothingRunning) {
+TEST_F(ViewTest, EndingTheDirectorStopsEverything) {
     constexpr auto kModelView = MATRIX_STACK_TYPE::MATRIX_STACK_MODELVIEW;
     tick(0);
     const auto held = std::make_shared<int>();
@@ -129,7 +129,7 @@ struct ViewTouches : KitTest {
         auto *listener = EventListenerTouchAllAtOnce::create();
         auto note = [this](char phase) {
             return [this, phase](const std::vector<Touch *> &touches, Event *event) {
-                heard += phase + std::to_string(touches.size());
+                received += phase + std::to_string(touches.size());
                 last = touches.back();
                 if (stops) event->stopPropagation();
             };
@@ -145,12 +145,12 @@ struct ViewTouches : KitTest {
         for (intptr_t id : list) points.push_back({id});
         return points;
     }
-    std::string heard;
+    std::string received;
     RefPtr<Touch> last;
     bool stops = false;
 };
 
-TEST_F(ViewTouches, ATouchLiesWhereThePictureShowsIt) {
+TEST_F(ViewTouches, TouchesMatchTheDisplayedPosition) {
     view->setDesignResolutionSize(160, 240, SHOW_ALL);
     EXPECT_FALSE(view->handleTouchesBegin({{{77, 0, 480, 0.25, 2}}}));
     EXPECT_EQ(last->getLocation(), Vec2::ZERO);
@@ -166,7 +166,7 @@ TEST_F(ViewTouches, ATouchLiesWhereThePictureShowsIt) {
     EXPECT_EQ(last->getReferenceCount(), 1u);
 }
 
-TEST_F(ViewTouches, FifteenAreTrackedAndAFreedIndexIsUsedAgain) {
+TEST_F(ViewTouches, TracksFifteenTouchesAndReusesTheirIndexes) {
     view->handleTouchesBegin(ids({1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16}));
     EXPECT_EQ(logged("The touches is more than MAX_TOUCHES, unusedIndex = -1"), 1);
     EXPECT_FALSE(view->handleTouchesBegin(ids({1})));
@@ -176,17 +176,17 @@ TEST_F(ViewTouches, FifteenAreTrackedAndAFreedIndexIsUsedAgain) {
     view->handleTouchesEnd(ids({4}));
     view->handleTouchesBegin(ids({16}));
     EXPECT_EQ(last->getID(), 3);
-    EXPECT_EQ(heard, "b15m1e1b1");
+    EXPECT_EQ(received, "b15m1e1b1");
 }
 
-TEST_F(ViewTouches, ACancelOrAnUnknownEndDropsAll) {
+TEST_F(ViewTouches, ACancelOrUnknownEndRemovesAllTouches) {
     view->handleTouchesBegin(ids({1, 2, 3}));
     view->handleTouchesCancel(ids({2}));
     view->handleTouchesMove(ids({1}));
     view->handleTouchesBegin(ids({1, 2}));
     view->handleTouchesEnd(ids({9}));
     view->handleTouchesMove(ids({1, 2}));
-    EXPECT_EQ(heard, "b3c1b2");
+    EXPECT_EQ(received, "b3c1b2");
     EXPECT_EQ(logged("touchesMoved: size = 0"), 2);
     EXPECT_EQ(logged("touchesEnded or touchesCancel: size = 0"), 1);
 }

@@ -10,28 +10,29 @@ namespace cocos2d {
 namespace {
 
 struct EventTest : KitTest {
-    // Listens to the event "e". Appends `name` to `heard`, and then calls `then`.
-    EventListener *listen(std::string name, std::variant<int, Node *> place, EventListenerCustom::Callback then = {}) {
+    // Listens to the event "e". Appends `name` to `received`, and then calls `then`.
+    EventListener *listen(std::string name, std::variant<int, Node *> position,
+                          EventListenerCustom::Callback then = {}) {
         EventListener *listener = EventListenerCustom::create("e", [this, name, then](EventCustom *event) {
-            heard += name;
+            received += name;
             if (then) then(event);
         });
-        if (Node **node = std::get_if<Node *>(&place))
+        if (Node **node = std::get_if<Node *>(&position))
             dispatcher.addEventListenerWithSceneGraphPriority(listener, *node);
         else
-            dispatcher.addEventListenerWithFixedPriority(listener, std::get<int>(place));
+            dispatcher.addEventListenerWithFixedPriority(listener, std::get<int>(position));
         return listener;
     }
     std::string send() {
         dispatcher.dispatchCustomEvent("e");
-        return std::exchange(heard, {});
+        return std::exchange(received, {});
     }
 
     EventDispatcher &dispatcher = *Director::getInstance()->getEventDispatcher();
-    std::string heard;
+    std::string received;
 };
 
-TEST_F(EventTest, NegativePrioritiesThenNodesFromTheTopThenTheOthers) {
+TEST_F(EventTest, SortsListenersByPriorityAndNodeOrder) {
     auto *parent = addTo<ProtectedNode>(scene);
     Node *above = addTo(parent), *below = addTo(parent, -1), *part = Node::create(), *later = addTo(scene);
     parent->addProtectedChild(part, 9);
@@ -56,7 +57,7 @@ TEST_F(EventTest, NegativePrioritiesThenNodesFromTheTopThenTheOthers) {
     EXPECT_EQ(send(), "01blaAxp234");
 }
 
-TEST_F(EventTest, StopsWhereAListenerSaysSo) {
+TEST_F(EventTest, ListenersCanStopAnEvent) {
     Node *node = addTo(scene);
     int data = 0;
     listen("n", node, [&](EventCustom *event) {
@@ -66,10 +67,10 @@ TEST_F(EventTest, StopsWhereAListenerSaysSo) {
     listen("never", 1);
     dispatcher.dispatchCustomEvent("other");
     dispatcher.dispatchCustomEvent("e", &data);
-    EXPECT_EQ(heard, "n");
+    EXPECT_EQ(received, "n");
 }
 
-TEST_F(EventTest, OnlyActiveNodesHearAndTheirListenersGoWithThem) {
+TEST_F(EventTest, OnlyRunningNodesReceiveEvents) {
     auto node = makeRef<Node>();
     const RefPtr listener(listen("n", node.get()));
     EXPECT_EQ(send(), "");
@@ -96,9 +97,9 @@ TEST_F(EventTest, CallbacksMayChangeListenersAndDispatch) {
         dispatcher.removeEventListener(first);
         dispatcher.removeEventListener(second);
         listen("n", 9);
-        heard += "(";
+        received += "(";
         dispatcher.dispatchCustomEvent("e");
-        heard += ")";
+        received += ")";
     });
     listen("3", 3);
     tick(0);
@@ -111,30 +112,32 @@ TEST_F(EventTest, CallbacksMayChangeListenersAndDispatch) {
     EXPECT_EQ(send(), "fresh");
 }
 
-TEST_F(EventTest, ACallbackMayDestroyItsNodeAndOthers) {
+TEST_F(EventTest, CallbacksMayDestroyNodes) {
     listen("under", addTo(scene));
     listen("top", addTo(scene, 0, "name"), [&](EventCustom *event) {
         scene->removeAllChildren();
-        heard += " " + event->getCurrentTarget()->getName();
+        received += " " + event->getCurrentTarget()->getName();
     });
     tick(0);
     EXPECT_EQ(send(), "top name");
     EXPECT_EQ(send(), "");
 }
 
-TEST_F(EventTest, KeysAndTheMouseReachTheirCallbacks) {
+TEST_F(EventTest, DispatchesKeysAndMouseEvents) {
     using enum EventMouse::MouseEventType;
     auto *keys = EventListenerKeyboard::create();
     keys->setOnKeyPressedCallback([&, word = std::string(40, 'k')](EventKeyboard::KeyCode code, Event *) {
         keys->setOnKeyPressedCallback(nullptr);
-        heard += word.back() + std::to_string(int(code));
+        received += word.back() + std::to_string(int(code));
     });
     keys->setOnKeyReleasedCallback([&](EventKeyboard::KeyCode, Event *event) { event->stopPropagation(); });
     auto *mouse = EventListenerMouse::create();
-    mouse->setOnMouseDownCallback([&](EventMouse *event) { heard += " d" + std::to_string(event->getMouseButton()); });
-    mouse->setOnMouseUpCallback([&](EventMouse *) { heard += " u"; });
-    mouse->setOnMouseMoveCallback([&](EventMouse *event) { heard += " m" + std::to_string(int(event->getCursorY())); });
-    mouse->setOnMouseScrollCallback([&](EventMouse *e) { heard += " s" + std::to_string(int(e->getScrollX())); });
+    mouse->setOnMouseDownCallback(
+        [&](EventMouse *event) { received += " d" + std::to_string(event->getMouseButton()); });
+    mouse->setOnMouseUpCallback([&](EventMouse *) { received += " u"; });
+    mouse->setOnMouseMoveCallback(
+        [&](EventMouse *event) { received += " m" + std::to_string(int(event->getCursorY())); });
+    mouse->setOnMouseScrollCallback([&](EventMouse *e) { received += " s" + std::to_string(int(e->getScrollX())); });
     dispatcher.addEventListenerWithFixedPriority(keys, 1);
     dispatcher.addEventListenerWithSceneGraphPriority(mouse, scene);
 
@@ -150,16 +153,18 @@ TEST_F(EventTest, KeysAndTheMouseReachTheirCallbacks) {
         event.setScrollData(120, 0);
         dispatcher.dispatchEvent(&event);
     }
-    EXPECT_EQ(heard, "k149 d1 m4 s120 u");
+    EXPECT_EQ(received, "k149 d1 m4 s120 u");
 }
 
 struct TouchTest : EventTest {
-    // Claims touches with x below `edge`. Appends `name` and the phase to `heard`.
+    // Claims touches with x below `edge`. Appends `name` and the phase to `received`.
     EventListenerTouchOneByOne *follow(const std::string &name, Node *node, float edge, bool swallows) {
         auto *listener = EventListenerTouchOneByOne::create();
-        auto note = [this, name](const char *phase) { return [=, this](Touch *, Event *) { heard += name + phase; }; };
+        auto note = [this, name](const char *phase) {
+            return [=, this](Touch *, Event *) { received += name + phase; };
+        };
         listener->setOnTouchBeganCallback([=, this](Touch *touch, Event *) {
-            heard += name + "b ";
+            received += name + "b ";
             return touch->getLocation().x < edge;
         });
         listener->setOnTouchMovedCallback(note("m "));
@@ -172,13 +177,13 @@ struct TouchTest : EventTest {
     // Sends a touch event. Returns what the listeners have written, with '!' at the end if the event was swallowed.
     std::string touch(bool (GLView::*handle)(std::span<const TouchPoint>), std::vector<TouchPoint> points) {
         const bool stopped = std::invoke(handle, view, points);
-        return std::exchange(heard, {}) + (stopped ? "!" : "");
+        return std::exchange(received, {}) + (stopped ? "!" : "");
     }
     static constexpr auto begin = &GLView::handleTouchesBegin, move = &GLView::handleTouchesMove,
                           end = &GLView::handleTouchesEnd, cancel = &GLView::handleTouchesCancel;
 };
 
-TEST_F(TouchTest, OnlyThoseWhoClaimATouchFollowIt) {
+TEST_F(TouchTest, OnlyListenersThatAcceptATouchFollowIt) {
     follow("1", addTo(scene), 100, false);
     follow("2", addTo(scene), 0, true);
     follow("3", addTo(scene), 100, false);
@@ -187,12 +192,12 @@ TEST_F(TouchTest, OnlyThoseWhoClaimATouchFollowIt) {
     EXPECT_EQ(touch(cancel, {{0, 500}}), "3c 1c ");
 }
 
-TEST_F(TouchTest, ASwallowedTouchGoesNoFurtherButItsNeighbourDoes) {
+TEST_F(TouchTest, SwallowedTouchesReachNoOtherListener) {
     follow("1", addTo(scene), 999, false);
     follow("2", addTo(scene), 100, true);
     auto *rest = EventListenerTouchAllAtOnce::create();
     rest->setOnTouchesBeganCallback([&](const std::vector<Touch *> &touches, Event *) {
-        for (Touch *each : touches) heard += "all" + std::to_string(each->getID()) + " ";
+        for (Touch *each : touches) received += "all" + std::to_string(each->getID()) + " ";
     });
     dispatcher.addEventListenerWithFixedPriority(rest, -1);
     EXPECT_EQ(touch(begin, {{7, 50}, {8, 200}}), "2b 2b 1b all1 !");
@@ -200,7 +205,7 @@ TEST_F(TouchTest, ASwallowedTouchGoesNoFurtherButItsNeighbourDoes) {
     EXPECT_EQ(touch(end, {{7, 300}}), "2e !");
 }
 
-TEST_F(TouchTest, AClaimDoesNotPassToALaterTouch) {
+TEST_F(TouchTest, AcceptingATouchDoesNotAffectLaterTouches) {
     Node *node = addTo(scene);
     follow("1", node, 100, true);
     EXPECT_EQ(touch(begin, {{0, 50}}), "1b !");
@@ -211,7 +216,7 @@ TEST_F(TouchTest, AClaimDoesNotPassToALaterTouch) {
     EXPECT_EQ(touch(move, {{0, 50}}), "");
 }
 
-TEST_F(TouchTest, AButtonThatClosesItsWindowStillTakesTheTouch) {
+TEST_F(TouchTest, AListenerMayRemoveItsNodeAndStillSwallowTheTouch) {
     follow("1", addTo(scene), 999, false);
     follow("2", addTo(scene), 999, true)->setOnTouchBeganCallback([&](Touch *, Event *event) {
         event->getCurrentTarget()->removeFromParent();
@@ -223,16 +228,16 @@ TEST_F(TouchTest, AButtonThatClosesItsWindowStillTakesTheTouch) {
 }
 
 struct Field : IMEDelegate {
-    bool canDetachWithIME() override { return !clings; }
+    bool canDetachWithIME() override { return !refusesDetach; }
     void didAttachWithIME() override { text += "["; }
     void didDetachWithIME() override { text += "]"; }
     void insertText(std::string_view typed) override { text += "'" + std::string(typed); }
     void deleteBackward() override { text += "<"; }
     std::string text;
-    bool clings = false;
+    bool refusesDetach = false;
 };
 
-TEST(IME, TextGoesToTheOneThatIsAttached) {
+TEST(IME, TextGoesToTheAttachedField) {
     IMEDispatcher &ime = *IMEDispatcher::getInstance();
     Field first;
     auto second = std::make_unique<Field>();
@@ -241,9 +246,9 @@ TEST(IME, TextGoesToTheOneThatIsAttached) {
     EXPECT_TRUE(first.attachWithIME());
     ime.dispatchInsertText("a");
     ime.dispatchInsertText("");
-    first.clings = true;
+    first.refusesDetach = true;
     EXPECT_FALSE(second->attachWithIME() || second->detachWithIME() || first.detachWithIME());
-    first.clings = false;
+    first.refusesDetach = false;
     EXPECT_TRUE(second->attachWithIME());
     ime.dispatchDeleteBackward();
     EXPECT_EQ(first.text + second->text, "['a][<");

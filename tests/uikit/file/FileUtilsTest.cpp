@@ -17,7 +17,7 @@ struct FileUtilsTest : KitTest {
     FileUtils &files = *FileUtils::getInstance();
 };
 
-TEST_F(FileUtilsTest, AtFirstAFullPathIsTheNameItself) {
+TEST_F(FileUtilsTest, FullPathsAreInitiallyTheNames) {
     touch({"ui/a.png"});
     EXPECT_EQ(files.fullPathForFilename("ui/a.png"), "ui/a.png");
     EXPECT_EQ(files.getStringFromFile("ui/a.png"), "ui/a.png");
@@ -35,7 +35,7 @@ TEST_F(FileUtilsTest, AtFirstAFullPathIsTheNameItself) {
     EXPECT_EQ(files.getWritablePath(), folder.Path().string() + "/");
 }
 
-TEST_F(FileUtilsTest, SearchPathsGoBeforeResolutions) {
+TEST_F(FileUtilsTest, SearchPathsHavePriorityOverResolutions) {
     touch({"base/icons/a.png", "base/icons/hd/a.png", "patch/icons/a.png"});
     files.addSearchPath("base");
     EXPECT_EQ(files.fullPathForFilename("icons/a.png"), "base/icons/a.png");
@@ -52,7 +52,7 @@ TEST_F(FileUtilsTest, SearchPathsGoBeforeResolutions) {
     EXPECT_EQ(files.fullPathForFilename("icons/a.png"), "base/icons/hd/a.png");
 }
 
-TEST_F(FileUtilsTest, ALayoutFindsItsOwnFilesAndThoseAboveIt) {
+TEST_F(FileUtilsTest, LayoutsUseFilesFromTheirFolderFirst) {
     touch({"ui/shop/bg.png", "ui/bag/bg.png", "ui/common.png", "top.png", "ui/shop/top.png", "ui/bag/Own.png"});
     files.setNodeRelativePath("UI\\Shop\\");
     EXPECT_EQ(files.fullPathForFilename("BG.png"), "ui/shop/bg.png");
@@ -66,7 +66,7 @@ TEST_F(FileUtilsTest, ALayoutFindsItsOwnFilesAndThoseAboveIt) {
     EXPECT_EQ(files.fullPathForFilename("TOP.PNG"), "top.png");
 }
 
-TEST_F(FileUtilsTest, ALoaderThreadMayLookWhileThePlacesChange) {
+TEST_F(FileUtilsTest, IsThreadSafeWhileSearchPathsChange) {
     touch({"a/x.png"});
     files.addSearchPath("a");
     std::thread loader([&] {
@@ -97,7 +97,7 @@ TEST_F(FileUtilsTest, ReadsAPropertyList) {
     EXPECT_THAT(log, testing::IsEmpty());
 }
 
-TEST_F(FileUtilsTest, ABrokenListIsEmptyAndLogged) {
+TEST_F(FileUtilsTest, BrokenPropertyListsAreEmptyAndLogged) {
     auto nested = [](int depth) {
         std::string open, close;
         for (int i = 1; i < depth; ++i) open += "<array>", close += "</array>";
@@ -124,7 +124,7 @@ TEST_F(FileUtilsTest, ABrokenListIsEmptyAndLogged) {
     }
 }
 
-TEST(FontPaths, AFamilyIsFoundInAnyCaseAndNoneStandsInForAnother) {
+TEST(FontPaths, FindsFontFamiliesInAnyCase) {
     FileUtils files;
     std::string path = "as it was", again;
     EXPECT_FALSE(files.getFontPathByName("No Such Family", path));

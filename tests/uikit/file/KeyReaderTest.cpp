@@ -12,12 +12,12 @@ namespace {
 using testing::IsEmpty;
 
 // Contains files as editors write them, with many keys that the kit ignores.
-struct MisspeltFiles : KitTest {
-    MisspeltFiles() { folder.Write("square.png", kivo::tests::PictureFile("rg bw")); }
+struct MisspelledFiles : KitTest {
+    MisspelledFiles() { folder.Write("square.png", kivo::tests::PictureFile("rg bw")); }
 
     // Reads the file unchanged, and then once for each name with one wrong letter in it. Expects a warning for each.
-    void expectEachToBeTold(const std::string &ending, const std::string &bytes, std::vector<std::string> names,
-                            void (*read)(const std::string &file)) {
+    void expectAllLogged(const std::string &ending, const std::string &bytes, std::vector<std::string> names,
+                         void (*read)(const std::string &file)) {
         folder.Write("right" + ending, bytes);
         read("right" + ending);
         std::erase_if(log, [](const std::string &line) { return line.find("unknown key") == line.npos; });
@@ -38,8 +38,8 @@ struct MisspeltFiles : KitTest {
     kivo::tests::TempFolder folder;
 };
 
-TEST_F(MisspeltFiles, OfSheets) {
-    expectEachToBeTold(".sheet.plist", R"(<plist><dict>
+TEST_F(MisspelledFiles, LogsMistakesInSheets) {
+    expectAllLogged(".sheet.plist", R"(<plist><dict>
         <key>frames</key><dict><key>a</key><dict>
             <key>frame</key><string>{{0,0},{1,2}}</string><key>offset</key><string>{0,0}</string>
             <key>rotated</key><false/><key>sourceColorRect</key><string>{{0,0},{1,2}}</string>
@@ -48,14 +48,14 @@ TEST_F(MisspeltFiles, OfSheets) {
             <key>realTextureFileName</key><string>square.png</string><key>size</key><string>{2,2}</string>
             <key>textureFileName</key><string>square.png</string></dict>
         <key>texture</key><dict><key>width</key><integer>2</integer></dict></dict></plist>)",
-                       {"frames", "metadata", "frame", "offset", "rotated", "sourceSize", "textureFileName"},
-                       [](const std::string &file) {
-                           SpriteFrameCache::destroyInstance();
-                           SpriteFrameCache::getInstance()->addSpriteFramesWithFile(file);
-                       });
+                    {"frames", "metadata", "frame", "offset", "rotated", "sourceSize", "textureFileName"},
+                    [](const std::string &file) {
+                        SpriteFrameCache::destroyInstance();
+                        SpriteFrameCache::getInstance()->addSpriteFramesWithFile(file);
+                    });
 }
 
-TEST_F(MisspeltFiles, OfParticles) {
+TEST_F(MisspelledFiles, LogsMistakesInParticles) {
     std::vector<std::string> names = {"maxParticles",
                                       "duration",
                                       "gravityx",
@@ -82,12 +82,12 @@ TEST_F(MisspeltFiles, OfParticles) {
                                    "sourcePositionx", "sourcePositiony", "textureImageData", "yCoordFlipped"})
         list += "<key>" + name + "</key><real>1</real>";
     names.push_back("textureFileName");
-    expectEachToBeTold(".plist", list + "</dict></plist>", names,
-                       [](const std::string &file) { ParticleSystemQuad::create()->initWithFile(file); });
+    expectAllLogged(".plist", list + "</dict></plist>", names,
+                    [](const std::string &file) { ParticleSystemQuad::create()->initWithFile(file); });
 }
 
-TEST_F(MisspeltFiles, OfBitmapFonts) {
-    expectEachToBeTold(".fnt", R"(info face="A" size=9 bold=0 charset="" unicode=1 padding=0,0,0,0 spacing=1,1 outline=0
+TEST_F(MisspelledFiles, LogsMistakesInBitmapFonts) {
+    expectAllLogged(".fnt", R"(info face="A" size=9 bold=0 charset="" unicode=1 padding=0,0,0,0 spacing=1,1 outline=0
 common lineHeight=9 base=7 scaleW=2 scaleH=2 pages=1 packed=0 alphaChnl=1 redChnl=0
 page id=0 file="square.png"
 chars count=1
@@ -95,12 +95,12 @@ char id=97 x=0 y=0 width=1 height=1 xoffset=0 yoffset=0 xadvance=1 page=0 chnl=1
 kernings count=1
 kerning first=97 second=97 amount=-1
 )",
-                       {"common", "lineHeight", "page", "file", "char", "id", "width", "height", "xoffset", "yoffset",
-                        "xadvance", "kerning", "first", "second", "amount"},
-                       [](const std::string &file) { FontFNT::create(file); });
+                    {"common", "lineHeight", "page", "file", "char", "id", "width", "height", "xoffset", "yoffset",
+                     "xadvance", "kerning", "first", "second", "amount"},
+                    [](const std::string &file) { FontFNT::create(file); });
 }
 
-TEST_F(MisspeltFiles, ANumberThatIsAWordIsNamed) {
+TEST_F(MisspelledFiles, LogsInvalidNumbers) {
     folder.Write("a.plist", "<plist><dict><key>speed</key><real>fast</real></dict></plist>");
     folder.Write("a.fnt", "common lineHeight=high\npage id=0 file=\"square.png\"");
     folder.Write("b.plist", kivo::tests::SheetFile{"square.png", {{"dot", "{{0,0},{one,1}}"}}}.Bytes());

@@ -76,7 +76,7 @@ TEST(TextLayout, BreaksAndAligns) {
     for (const auto &[text, box, picture] : cases) EXPECT_EQ(layOut(text, box), std::u16string(picture));
 }
 
-TEST_F(Fonts, ATrueTypeFontIsAFileAFamilyOrTheDefault) {
+TEST_F(Fonts, TrueTypeFontsAreFilesFamiliesOrTheDefault) {
     std::string path;
     ASSERT_TRUE(FileUtils::getInstance()->getFontPathByName(kSans, path));
     std::filesystem::copy_file(path, "own.ttf");
@@ -109,7 +109,7 @@ TEST_F(Fonts, ATrueTypeFontIsAFileAFamilyOrTheDefault) {
     EXPECT_EQ(std::pair(logged("is broken"), logged("is missing")), std::pair(1l, 2l));
 }
 
-TEST_F(Fonts, ABitmapFontBringsItsLettersAndPictures) {
+TEST_F(Fonts, BitmapFontsLoadLettersAndImages) {
     const RefPtr atlas = FontAtlasCache::getFontAtlasFNT(kBlocks);
     ASSERT_TRUE(atlas);
     EXPECT_EQ(FontAtlasCache::getFontAtlasFNT(kBlocks), atlas);
@@ -141,7 +141,7 @@ Rect findInk(const TextPicture &picture) {
     return ink.value_or(Rect::ZERO);
 }
 
-TEST_F(Fonts, TheSystemDrawsWhiteTextIntoItsBox) {
+TEST_F(Fonts, SystemFontsDrawWhiteTextInABox) {
     const TextPicture bare = Device::getTextureDataForText("H", {kSans, 20});
     EXPECT_EQ(std::pair(bare.width, bare.height), std::pair(15, 23));
     EXPECT_EQ(findInk(bare).getMaxY(), 19); // the baseline
@@ -153,7 +153,7 @@ TEST_F(Fonts, TheSystemDrawsWhiteTextIntoItsBox) {
 }
 
 // The font's line height is smaller than its letters at some sizes.
-TEST_F(Fonts, LettersThatReachBeyondTheirLineAreDrawnWhole) {
+TEST_F(Fonts, DrawsLettersThatExceedTheirLineCompletely) {
     int higher = 0, lower = 0;
     for (int size = 8; size < 33; ++size)
         for (const char *text : {"_", "gjy", "g\ng", "ẤN ĐỘ", "É", "Ấ\nẤg"}) {
@@ -180,7 +180,7 @@ TEST_F(Fonts, LettersThatReachBeyondTheirLineAreDrawnWhole) {
     EXPECT_GT(lower, 0);
 }
 
-TEST_F(Fonts, ATextIsAsBoldInOneSizeAsInTheNext) {
+TEST_F(Fonts, BoldnessIsProportionalToTheSize) {
     const auto getBoldness = [](int size) {
         float ink = 0;
         for (const Color4B pixel : Device::getTextureDataForText("Hamburgefonts", {kSans, size}).pixels) ink += pixel.a;
@@ -189,7 +189,7 @@ TEST_F(Fonts, ATextIsAsBoldInOneSizeAsInTheNext) {
     for (int size = 12; size < 40; ++size) EXPECT_NEAR(getBoldness(size) / getBoldness(size + 1), 1, 0.1) << size;
 }
 
-TEST_F(Fonts, ATextThatChangesLoadsNoLetterAnew) {
+TEST_F(Fonts, ChangedTextReusesLoadedLetters) {
     Label &label = *Label::createWithSystemFont("", kSans, 20);
     LabelNew &plain = *LabelNew::create("", kSans, 20);
     LabelRich &rich = *LabelRich::create();
@@ -211,7 +211,7 @@ TEST_F(Fonts, ATextThatChangesLoadsNoLetterAnew) {
     EXPECT_TRUE(std::ranges::equal(known.pixels, anew.pixels));
 }
 
-TEST_F(Fonts, TheSystemDrawsNothingInvalidOrTooLarge) {
+TEST_F(Fonts, RefusesInvalidOrTooLargeTexts) {
     EXPECT_TRUE(Device::getTextureDataForText("a\xff", {kSans, 20}).isEmpty());
     EXPECT_TRUE(Device::getTextureDataForText("a", {kSans, INT32_MAX}).isEmpty());
     EXPECT_TRUE(Device::getTextureDataForText("a", {kSans, 20, LEFT, {}, {65536, 65536}}).isEmpty());

@@ -36,7 +36,7 @@ struct GlyphPages : TextTest {
     const std::vector<uint8_t> ink = std::vector<uint8_t>(64 * 64, 255);
 };
 
-TEST_F(GlyphPages, ACacheGoesColdByFramesAndKeepsItsBytes) {
+TEST_F(GlyphPages, CachesBecomeColdAfterSomeFramesAndKeepTheirData) {
     ColdCache cache(4);
     const uint8_t *bytes = cache.MakeHot();
     for (const auto state : {ColdCache::State::Hot, ColdCache::State::Hot, ColdCache::State::Cold}) {
@@ -52,7 +52,7 @@ TEST_F(GlyphPages, ACacheGoesColdByFramesAndKeepsItsBytes) {
     EXPECT_THAT(log, ElementsAre("ColdCache malloc(-5) failed"));
 }
 
-TEST_F(GlyphPages, GlyphsFillRowsOfTheirClassFromTheFarCorner) {
+TEST_F(GlyphPages, GlyphsFillRowsOfTheirSizeClass) {
     GlyphPageSet set(false, true);
     const GlyphPlacement first = place(set, 18, 10, 12), second = place(set, 18, 8, 14);
     EXPECT_EQ(first, (GlyphPlacement{0, 1013, 1004, 10, 12, 20}));
@@ -63,7 +63,7 @@ TEST_F(GlyphPages, GlyphsFillRowsOfTheirClassFromTheFarCorner) {
     EXPECT_EQ(place(set, 16, 4, 4).y, 1008);
 }
 
-TEST_F(GlyphPages, PagesComeAndGoAtTheEndAndNoneForWhatCannotFit) {
+TEST_F(GlyphPages, AddsAndRemovesPages) {
     g_kitSettings.sharedTextureSize = 32;
     GlyphPageSet set(false, true);
     EXPECT_FALSE(set.placeGlyph(8, ink.data(), 32, 8) || set.placeGlyph(33, ink.data(), 8, 8) ||
@@ -77,7 +77,7 @@ TEST_F(GlyphPages, PagesComeAndGoAtTheEndAndNoneForWhatCannotFit) {
     EXPECT_EQ(set.getPageCount(), 1);
 }
 
-TEST_F(GlyphPages, AFlushSendsTheChangedRowsOnceAndAPageWithoutACopyIsWrittenDirectly) {
+TEST_F(GlyphPages, UploadsChangedRowsOnce) {
     g_kitSettings.ttfFontCacheHotFrames = 1;
     const auto set = GlyphPageSet::get(true, true);
     auto &page = recordOf(set->getTexture(0));
@@ -104,20 +104,20 @@ TEST_F(GlyphPages, AFlushSendsTheChangedRowsOnceAndAPageWithoutACopyIsWrittenDir
             EXPECT_EQ(texels[size_t(y * 1024 + x)], x > 1018 && x < 1023 && y > 1003 && y < 1008 ? 255 : 0);
 }
 
-TEST_F(GlyphPages, AClearRowLiesBelowEachGlyph) {
+TEST_F(GlyphPages, GlyphsHaveAnEmptyRowBelow) {
     GlyphPageSet set(false, true);
     const GlyphPlacement lower = place(set, 18, 10, 20), upper = place(set, 18, 10, 24);
     EXPECT_GT(lower.y, upper.y + upper.height);
 }
 
-TEST_F(GlyphPages, TheDirectorsEndLetsGoOfThem) {
+TEST_F(GlyphPages, PagesAreDeletedWithTheDirector) {
     const std::weak_ptr page = getAtlas()->getTexture(0)->getHalTexture();
     EXPECT_FALSE(page.expired());
     Director::getInstance()->purge();
     EXPECT_TRUE(page.expired());
 }
 
-TEST_F(GlyphPages, ALetterIsItsFontsBitmapAtItsBearings) {
+TEST_F(GlyphPages, LettersMatchTheBitmapsOfTheFont) {
     Director::getInstance()->setContentScaleFactor(2);
     const RefPtr atlas = getAtlas({kSans, 10}), other = getAtlas({"DejaVu Serif", 14});
     EXPECT_EQ(atlas->getTexture(0), other->getTexture(0));
@@ -136,7 +136,7 @@ TEST_F(GlyphPages, ALetterIsItsFontsBitmapAtItsBearings) {
     EXPECT_TRUE(blank.validDefinition && blank.width == 0 && blank.xAdvance == 6 && !half.validDefinition);
 }
 
-TEST_F(GlyphPages, OutlinesHaveTwoChannelsAndScaledLettersAClearMargin) {
+TEST_F(GlyphPages, OutlinesHaveTwoChannelsAndScaledLettersAMargin) {
     const RefPtr outlined = getAtlas({.fontFilePath = kSans, .fontSize = 20, .outlineSize = 2});
     outlined->prepareLetterDefinitions(u"I");
     EXPECT_EQ(outlined->getCommonLineHeight(), 23 + 4);
@@ -165,7 +165,7 @@ TEST_F(GlyphPages, OutlinesHaveTwoChannelsAndScaledLettersAClearMargin) {
     EXPECT_THAT(std::vector({minX, minY, width - 1 - maxX, height - 1 - maxY}), Each(3));
 }
 
-TEST_F(GlyphPages, AnotherFontDrawsWhatThisOneLacksOnItsLineAndNothingIsDrawnTooLarge) {
+TEST_F(GlyphPages, MissingLettersComeFromAnotherFont) {
     const RefPtr atlas = getAtlas();
     atlas->prepareLetterDefinitions(u"一");
     const FontLetterDefinition &letter = atlas->findLetter(u'一')->definition;
@@ -185,7 +185,7 @@ TEST_F(GlyphPages, AnotherFontDrawsWhatThisOneLacksOnItsLineAndNothingIsDrawnToo
     EXPECT_EQ(logged("do not fit into"), 2) << "a size of 0 has no letters";
 }
 
-TEST_F(GlyphPages, LettersAreCountedByUnitAndNeverBelowZero) {
+TEST_F(GlyphPages, CountsTheUsesOfLetters) {
     const RefPtr atlas = getAtlas();
     atlas->prepareLetterDefinitions(u"aa");
     const FontAtlas::LetterEntry &a = *atlas->findLetter('a');
@@ -205,7 +205,7 @@ TEST_F(GlyphPages, LettersAreCountedByUnitAndNeverBelowZero) {
     EXPECT_TRUE(a.placement && a.placement != place && a.definition.U == float(a.placement->x));
 }
 
-TEST_F(GlyphPages, TheTrimLeavesItsShareOfTheMostUsed) {
+TEST_F(GlyphPages, TrimmingKeepsTheMostUsedLetters) {
     const RefPtr atlas = getAtlas();
     const std::u16string all = u"abcdefghij";
     for (const std::u16string &text : {all, std::u16string(u"ch")}) {
@@ -220,7 +220,7 @@ TEST_F(GlyphPages, TheTrimLeavesItsShareOfTheMostUsed) {
     }
 }
 
-TEST_F(GlyphPages, AFixedCollectionStaysUntilItsAtlasGoes) {
+TEST_F(GlyphPages, CustomCollectionsStayUntilTheAtlasIsDeleted) {
     RefPtr atlas = getAtlas({kSans, 20, GlyphCollection::CUSTOM, "xy"});
     const RefPtr page(atlas->getTexture(0));
     atlas->purgeTexturesAtlas();

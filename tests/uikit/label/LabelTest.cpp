@@ -63,7 +63,7 @@ struct Labels : TextTest {
 
 // --- Plain text
 
-TEST_F(Labels, LettersStandByAdvanceKerningAndLineHeight) {
+TEST_F(Labels, PlacesLettersByAdvanceKerningAndLineHeight) {
     Label *label = showBlocks("a?a\nab");
     EXPECT_EQ(label->getContentSize(), (Size{20, 40}));
     EXPECT_THAT(listRects(), ElementsAre(Rect(1, 26, 8, 8), Rect(11, 26, 8, 8), Rect(1, 6, 8, 8), Rect(9, 4, 8, 16)));
@@ -86,14 +86,14 @@ TEST_F(Labels, LettersStandByAdvanceKerningAndLineHeight) {
     }
 }
 
-TEST_F(Labels, ATabIsAsWideAsFourBlanks) {
+TEST_F(Labels, ATabIsAsWideAsFourSpaces) {
     const auto widthOf = [](Label *label) { return label->getContentSize().width; };
     EXPECT_EQ(widthOf(showSans("1\t2")), widthOf(showSans("1    2")));
     EXPECT_EQ(widthOf(Label::createWithSystemFont("1\t2", kSans, 20)),
               widthOf(Label::createWithSystemFont("1    2", kSans, 20)));
 }
 
-TEST_F(Labels, ASystemTextReachesBeyondItsBoxWhereItsLettersDo) {
+TEST_F(Labels, SystemTextMayExceedItsBox) {
     for (const auto &[text, above, below] : {std::tuple("H", 0, 0), {"ẤH", 1, 0}, {"Ấ_", 1, 1}}) {
         scene->removeAllChildren();
         const Size size = show(Label::createWithSystemFont(text, kSans, 20))->getContentSize();
@@ -103,7 +103,7 @@ TEST_F(Labels, ASystemTextReachesBeyondItsBoxWhereItsLettersDo) {
     }
 }
 
-TEST_F(Labels, ASoftHyphenShowsAtALinesEndAlone) {
+TEST_F(Labels, SoftHyphensAreVisibleOnlyAtLineEnds) {
     const std::string text = "Donau\u00addampf\u00adschiff";
     Label *label = showSans(text), *plain = showSans("Donaudampf-");
     const float width = plain->getContentSize().width;
@@ -122,7 +122,7 @@ TEST_F(Labels, ASoftHyphenShowsAtALinesEndAlone) {
     EXPECT_EQ(label->getContentSize().width, showBlocks("abab")->getContentSize().width);
 }
 
-TEST_F(Labels, LettersOfABlockFileCountFromWithinItsBorder) {
+TEST_F(Labels, SupportsCompressedBlockFilesWithBorders) {
     const uint32_t format = kivo::image::ToGLInternalFormat(kivo::image::PF_DXT1);
     folder.Write("cells.cbk",
                  kivo::image::CompBlksFile{format, 0, {16, 16, 8, 8, 4, 4}, 0, std::string(128, 'x')}.Bytes());
@@ -136,7 +136,7 @@ TEST_F(Labels, LettersOfABlockFileCountFromWithinItsBorder) {
     EXPECT_EQ(sources, std::vector(3, Rect(4, 8, 4, 4)));
 }
 
-TEST_F(Labels, AllKindsOfFontKeepTheirSizeInPoints) {
+TEST_F(Labels, FontSizesDoNotDependOnTheContentScale) {
     for (const float factor : {1.f, 2.f}) {
         Director::getInstance()->setContentScaleFactor(factor);
         Label *scaled = showSans("HH", 20);
@@ -152,7 +152,7 @@ TEST_F(Labels, AllKindsOfFontKeepTheirSizeInPoints) {
     }
 }
 
-TEST_F(Labels, AFontThatCannotBeHadGivesNoLabelAndChangesNone) {
+TEST_F(Labels, MissingFontsCreateNoLabelAndChangeNone) {
     EXPECT_FALSE(Label::createWithTTF("a", "none.ttf", 9) || Label::createWithBMFont("none.fnt", "a") ||
                  Label::createWithCharMap("none.png", 1, 1, 0) || Label::createWithCharMap("icon.png", 0, 1, 0) ||
                  TextFieldTTF::create("a", "none.ttf", 9));
@@ -168,7 +168,7 @@ TEST_F(Labels, AFontThatCannotBeHadGivesNoLabelAndChangesNone) {
     EXPECT_EQ(label->getLineHeight(), 0);
 }
 
-TEST_F(Labels, AHundredOfAnyColourAndFontAreOneDraw) {
+TEST_F(Labels, BatchesLabelsOfAllColorsAndFonts) {
     for (uint8_t i = 0; i < 100; ++i) {
         Label *label = showSans(std::to_string(i), float(10 + i % 4));
         label->setTextColor({i, 0, 200, 255});
@@ -179,7 +179,7 @@ TEST_F(Labels, AHundredOfAnyColourAndFontAreOneDraw) {
     EXPECT_EQ(renderer.draws.size(), 1u);
 }
 
-TEST_F(Labels, ColoursMultiplyAndAShadowLiesBelow) {
+TEST_F(Labels, MultipliesColorsAndDrawsShadowsBelow) {
     Label *label = showSans("a");
     label->setTextColor({255, 100, 0, 255});
     label->setColor({51, 255, 255});
@@ -190,7 +190,7 @@ TEST_F(Labels, ColoursMultiplyAndAShadowLiesBelow) {
     EXPECT_EQ(rects[0].origin - rects[1].origin, (Vec2{3, -1}));
 }
 
-TEST_F(Labels, AnOutlineIsDrawnBeforeAllFacesUnlessTheyAreFaded) {
+TEST_F(Labels, DrawsOutlinesBeforeAllLettersUnlessFaded) {
     Label *label = showSans("ab");
     label->enableOutline(kRed, 0);
     EXPECT_EQ(label->getOutlineSize(), 0);
@@ -219,7 +219,7 @@ TEST_F(Labels, AnOutlineIsDrawnBeforeAllFacesUnlessTheyAreFaded) {
     EXPECT_EQ(label->getGLProgram(), GLProgramCache::getInstance()->getGLProgram("ShaderLabelDFGlow_NoMV"));
 }
 
-TEST_F(Labels, ALettersSpriteSteersItUntilTheNextLayout) {
+TEST_F(Labels, LetterSpritesWorkUntilTheNextLayout) {
     Label *label = showBlocks("a aa");
     label->addChild(Node::create());
     EXPECT_FALSE(label->getLetter(1) || label->getLetter(4) || label->getLetter(-1) || label->getChildrenCount());
@@ -236,7 +236,7 @@ TEST_F(Labels, ALettersSpriteSteersItUntilTheNextLayout) {
     EXPECT_EQ(label->getChildrenCount(), 0u);
 }
 
-TEST_F(Labels, OneThatWasEmptyCatchesUpWithItsParent) {
+TEST_F(Labels, AnEmptyLabelUpdatesItsTransformLater) {
     Node *parent = addTo(scene);
     Label *label = showBlocks("a");
     label->removeFromParent();
@@ -254,7 +254,7 @@ TEST_F(Labels, OneThatWasEmptyCatchesUpWithItsParent) {
     EXPECT_EQ(renderer.draws.at(0).getVertices<V3F_C4B_T2F>()[0].vertices.x, 101);
 }
 
-TEST_F(Labels, LettersLieOnWholePixelsUnlessTheirTextMoves) {
+TEST_F(Labels, AlignsLettersToPixelsUnlessTheyMove) {
     Label *label = showBlocks("a");
     auto findLeft = [&](float x) {
         label->setPosition(x, 0);
@@ -273,7 +273,7 @@ TEST_F(Labels, LettersLieOnWholePixelsUnlessTheirTextMoves) {
     EXPECT_EQ(findLeft(12), 11.5f);
 }
 
-TEST_F(Labels, LettersLieOnWholePixelsOfTheirTextWhateverSetsThem) {
+TEST_F(Labels, AlignsLettersToPixelsWithAllSettings) {
     Director::getInstance()->setContentScaleFactor(1.25f);
     const std::pair<const char *, void (*)(Label *)> cases[] = {
         {"box", [](Label *label) { label->setDimensions(61, 67); }},
@@ -300,12 +300,12 @@ TEST_F(Labels, LettersLieOnWholePixelsOfTheirTextWhateverSetsThem) {
         const std::vector<Rect> rects = listRects();
         EXPECT_EQ(rects.size(), 3u) << name;
         for (const Rect &rect : rects)
-            for (const float place : {rect.origin.x, rect.origin.y})
-                EXPECT_NEAR(place, std::round(place), 0.001f) << name;
+            for (const float position : {rect.origin.x, rect.origin.y})
+                EXPECT_NEAR(position, std::round(position), 0.001f) << name;
     }
 }
 
-TEST_F(Labels, ATextInTheMiddleOfABoxIsAsHighAsOneWithoutBesideIt) {
+TEST_F(Labels, CenteredTextHasTheSameHeightWithAndWithoutABox) {
     for (const float scale : {1.f, 1.25f}) {
         Director::getInstance()->setContentScaleFactor(scale);
         for (const float lineHeight : {20.f, 19.f})
@@ -337,7 +337,7 @@ TEST_F(Labels, ForceDrawIgnoresTheCamera) {
     }
 }
 
-TEST_F(Labels, ACloneLooksTheSameAndStandsAlone) {
+TEST_F(Labels, ClonesLookTheSameAndAreIndependent) {
     Label *label = showSans("#Ra#p(icon.png)b c");
     label->setRichMode(true);
     label->setDimensions(30, 0);
@@ -352,7 +352,7 @@ TEST_F(Labels, ACloneLooksTheSameAndStandsAlone) {
 
 // --- Borrowed letters
 
-TEST_F(Labels, NewLettersAreOnThePageInTheFrameThatShowsThem) {
+TEST_F(Labels, UploadsNewLettersBeforeTheyAreDrawn) {
     Label *label = showSans("");
     label->setString("W");
     showSans("gone")->removeFromParent();
@@ -361,7 +361,7 @@ TEST_F(Labels, NewLettersAreOnThePageInTheFrameThatShowsThem) {
     EXPECT_EQ(std::ranges::max(recordOf(label->getFontAtlas()->getTexture(0)).pixels), 255);
 }
 
-TEST_F(Labels, TextThatKeepsChangingNeedsNoMorePages) {
+TEST_F(Labels, ChangingTextNeedsNoAdditionalPages) {
     g_kitSettings.sharedTextureSize = 128;
     g_kitSettings.ttfLetterCacheRatio = 0.02f;
     Label *label = showSans("", 16);
@@ -374,7 +374,7 @@ TEST_F(Labels, TextThatKeepsChangingNeedsNoMorePages) {
     }
 }
 
-TEST_F(Labels, LettersAreGivenBackOnlyToTheAtlasThatLentThem) {
+TEST_F(Labels, ReturnsLettersToTheirOwnAtlas) {
     Label *label = showSans("ab"), *large = showSans("ab", 30);
     const RefPtr small(label->getFontAtlas());
     draw();
@@ -398,7 +398,7 @@ TEST_F(Labels, LettersAreGivenBackOnlyToTheAtlasThatLentThem) {
 
 // --- Rich mode
 
-TEST_F(Labels, MarkupGivesColoursPicturesAndRuns) {
+TEST_F(Labels, MarkupSupportsColorsImagesAndLinks) {
     Label *label = showBlocks("a#E(buy)#R?a#e#p(icon.png)#p(none.png)#na");
     label->setRichMode(true);
     label->setColor({0, 0, 255});
@@ -422,7 +422,7 @@ TEST_F(Labels, MarkupGivesColoursPicturesAndRuns) {
     EXPECT_EQ(label->getClickEvent({15, 10}), "");
 }
 
-TEST_F(Labels, MarkupInAScaledFontIsAskedInTheLabelsSpace) {
+TEST_F(Labels, MarkupInScaledFontsUsesLabelCoordinates) {
     Label *label = showSans("H#E(x)H#e#p(icon.png)");
     label->setTTFConfig({.fontFilePath = kSans, .fontSize = 25, .distanceFieldEnabled = true});
     label->setRichMode(true);
@@ -432,7 +432,7 @@ TEST_F(Labels, MarkupInAScaledFontIsAskedInTheLabelsSpace) {
     EXPECT_EQ(listRects().back(), Rect(38, -0.5f, 6, 4));
 }
 
-TEST_F(Labels, EmotesRunAndAVariantRestsAfterTwoSeconds) {
+TEST_F(Labels, EmotesAreAnimatedAndVariantsPause) {
     Label *label = showBlocks("#7#7_2#7_9#8");
     label->setRichMode(true);
     label->updateContent();
@@ -449,7 +449,7 @@ TEST_F(Labels, EmotesRunAndAVariantRestsAfterTwoSeconds) {
     EXPECT_THAT(listFrames(), ElementsAre(0, 2, 1));
 }
 
-TEST_F(Labels, BothOutliveTheLossOfTheirPictures) {
+TEST_F(Labels, LabelsSurviveTheRemovalOfTheirImages) {
     Label *label = showBlocks("a#7_1");
     label->setRichMode(true);
     LabelRich *rich = show(LabelRich::create());
@@ -473,7 +473,7 @@ TEST_F(Labels, BothOutliveTheLossOfTheirPictures) {
 
 // --- The labels that are one texture
 
-TEST_F(Labels, LabelNewDrawsAnewOnlyWhenSomethingChanges) {
+TEST_F(Labels, LabelNewRedrawsOnlyAfterChanges) {
     LabelNew *label = LabelNew::create("H", kSans, 20);
     EXPECT_EQ(label->getContentSize(), (Size{15, 23}));
     EXPECT_EQ(label->getHorizontalAlignment(), TextHAlignment::CENTER);
@@ -498,7 +498,7 @@ TEST_F(Labels, LabelNewDrawsAnewOnlyWhenSomethingChanges) {
     EXPECT_EQ(logged("Currently only supported on iOS and Android!"), 2);
 }
 
-TEST_F(Labels, LabelRichDrawsLettersAsWideAsTheirInk) {
+TEST_F(Labels, LabelRichMeasuresTheInkOfItsLetters) {
     LabelRich *label = LabelRich::create();
     label->initWithString("I #E(run)#RI", kSans, 20);
     EXPECT_EQ(label->getContentSize(), (Size{30, 23 + 2 + 1}));
@@ -525,7 +525,7 @@ TEST_F(Labels, LabelRichDrawsLettersAsWideAsTheirInk) {
     EXPECT_EQ(std::pair(copy->getContentSize().height, copy->getChildrenCount()), std::pair(80.f, size_t(2)));
 }
 
-TEST_F(Labels, LabelRichHearsALinkFromTheBaselineToTheHighestInkOfItsRow) {
+TEST_F(Labels, LabelRichLinksReachFromTheBaselineToTheHighestLetter) {
     LabelRich *label = LabelRich::create();
     label->initWithString("b#E(buy)-o .#e#nb", kSans, 20);
     const float baseline = label->getContentSize().height - 23;
@@ -534,7 +534,7 @@ TEST_F(Labels, LabelRichHearsALinkFromTheBaselineToTheHighestInkOfItsRow) {
             EXPECT_EQ(label->getClickEvent({x, baseline + y}), name) << x << ' ' << y;
 }
 
-TEST_F(Labels, LabelRichTakesWhatItsFontLacksFromAnother) {
+TEST_F(Labels, LabelRichTakesMissingLettersFromAnotherFont) {
     LabelRich *label = LabelRich::create();
     label->initWithString("武", kSans, 20);
     EXPECT_GT(label->getContentSize().width, 15);
@@ -542,7 +542,7 @@ TEST_F(Labels, LabelRichTakesWhatItsFontLacksFromAnother) {
     EXPECT_GT(std::ranges::count(pixels, 255), 20);
 }
 
-TEST_F(Labels, LabelRichShowsNothingEmptyInvalidOrTooLarge) {
+TEST_F(Labels, LabelRichIsEmptyForInvalidOrTooLargeTexts) {
     const std::pair<std::string, float> cases[] = {
         {"", 0}, {"#R#e", 0}, {"a\xff", 0}, {"a#p(icon.png)", 3e9}, {std::string(5000, 'W'), 0}};
     for (const auto &[text, height] : cases) {
@@ -558,7 +558,7 @@ TEST_F(Labels, LabelRichShowsNothingEmptyInvalidOrTooLarge) {
 
 // --- Typing
 
-TEST_F(Labels, AFieldTakesWholeCharactersWhileItIsAttached) {
+TEST_F(Labels, TextFieldsReceiveTextOnlyWhileAttached) {
     TextFieldTTF *field = show(TextFieldTTF::create("Name", kSans, 20));
     IMEDispatcher &player = *IMEDispatcher::getInstance();
     EXPECT_FALSE(player.hasDelegate());

@@ -8,7 +8,7 @@ namespace {
 using StringUtils::format;
 
 // Returns plain characters unchanged, and everything else in brackets. Leaves out the initial color, 0x010203.
-std::string spell(std::u16string_view text, Dialect dialect) {
+std::string describe(std::u16string_view text, Dialect dialect) {
     Pen pen;
     const Markup markup = parseMarkup(text, dialect, {1, 2, 3}, pen);
     std::string spelled;
@@ -26,7 +26,7 @@ std::string spell(std::u16string_view text, Dialect dialect) {
     return spelled;
 }
 
-TEST(Markup, BothDialects) {
+TEST(Markup, ParsesBothDialects) {
     const struct {
         std::u16string_view text;
         const char *inTexture, *inAtlas = inTexture;
@@ -47,12 +47,12 @@ TEST(Markup, BothDialects) {
         {u"\U0001F600", "[ud83d][ude00]"},
     };
     for (const auto &[text, inTexture, inAtlas] : cases) {
-        EXPECT_EQ(spell(text, Dialect::Texture), inTexture);
-        EXPECT_EQ(spell(text, Dialect::Atlas), inAtlas);
+        EXPECT_EQ(describe(text, Dialect::Texture), inTexture);
+        EXPECT_EQ(describe(text, Dialect::Atlas), inAtlas);
     }
 }
 
-TEST(Markup, ThePenOutlastsAParseAndPalettesGoByName) {
+TEST(Markup, ColorsContinueAfterAParseAndPalettesHaveNames) {
     RichColorDef palettes;
     EXPECT_TRUE(palettes.addColorDef("night", {0x000011}));
     EXPECT_FALSE(palettes.addColorDef("night"));
@@ -74,14 +74,14 @@ Markup measure(std::u16string_view text) {
     return markup;
 }
 
-std::vector<Vec2> listPlaces(const Markup &markup) {
+std::vector<Vec2> listPositions(const Markup &markup) {
     std::vector<Vec2> places;
     for (const Atom &atom : markup.atoms)
         if (atom.size.width > 0 && !atom.isMissing) places.push_back(atom.position);
     return places;
 }
 
-TEST(RichLayout, InATextureLinesCountDownByBaselinesAndPicturesHangBelowThem) {
+TEST(RichLayout, PlacesLinesFromTheTopInATexture) {
     const struct {
         std::u16string_view text;
         Size box;
@@ -97,11 +97,11 @@ TEST(RichLayout, InATextureLinesCountDownByBaselinesAndPicturesHangBelowThem) {
     for (const auto &[text, box, extent, places] : cases) {
         Markup markup = measure(text);
         EXPECT_EQ(layOutForTexture(markup.atoms, 12, box), extent);
-        EXPECT_EQ(listPlaces(markup), places);
+        EXPECT_EQ(listPositions(markup), places);
     }
 }
 
-TEST(RichLayout, InAnAtlasLinesCountUpByTopEdges) {
+TEST(RichLayout, PlacesLinesFromTheBottomInAnAtlas) {
     const struct {
         std::u16string_view text;
         AtlasLines lines;
@@ -116,11 +116,11 @@ TEST(RichLayout, InAnAtlasLinesCountUpByTopEdges) {
     for (const auto &[text, lines, extent, places] : cases) {
         Markup markup = measure(text);
         EXPECT_EQ(layOutForAtlas(markup.atoms, lines), extent);
-        EXPECT_EQ(listPlaces(markup), places);
+        EXPECT_EQ(listPositions(markup), places);
     }
 }
 
-TEST(RichLayout, InAnAtlasATapHitsTheLineItIsInThoughLettersReachIntoTheNext) {
+TEST(RichLayout, TapsInAnAtlasHitOnlyTheirLine) {
     Markup markup = measure(u"a\nb");
     for (Atom &atom : markup.atoms) atom.size.height = 12;
     layOutForAtlas(markup.atoms, {12});
@@ -129,7 +129,7 @@ TEST(RichLayout, InAnAtlasATapHitsTheLineItIsInThoughLettersReachIntoTheNext) {
     EXPECT_EQ(hits, "bbbbbbaaaaaa");
 }
 
-TEST(RichLayout, ATapRightOfAShortLineHitsALaterOneOnlyInAnAtlas) {
+TEST(RichLayout, TapsBesideAShortLineHitALaterLineOnlyInAnAtlas) {
     Markup markup = measure(u"a\nbc#1");
     auto codeOf = [](const Atom *atom) { return atom ? char(atom->code) : '-'; };
     layOutForAtlas(markup.atoms, {12});

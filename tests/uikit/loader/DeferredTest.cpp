@@ -14,12 +14,12 @@ struct DeferredTest : LayoutFixture {
         CSLoader::setLoadTextureLimit(60, 15); // long enough for a busy machine
     }
 
-    // Creates images that load a texture later. Each appends a letter to `heard` when its texture has arrived.
+    // Creates images that load a texture later. Each appends a letter to `received` when its texture has arrived.
     std::vector<ImageView *> queueImages(int count) {
         std::vector<ImageView *> images;
         for (int index = 0; index < count; ++index) {
             ImageView *image = images.emplace_back(show(ImageView::create()));
-            image->setLoadCallback([this, index](ImageView *) { heard += char('a' + index % 26); });
+            image->setLoadCallback([this, index](ImageView *) { received += char('a' + index % 26); });
             image->loadTextureDeferred("wide.png");
         }
         return images;
@@ -29,38 +29,38 @@ struct DeferredTest : LayoutFixture {
     }
 };
 
-TEST_F(DeferredTest, WidgetsAreLoadedInOrderAFewAFrameAndThoseThatAreGoneDoNotCount) {
+TEST_F(DeferredTest, LoadsAFewWidgetsPerFrameInOrder) {
     const std::vector<ImageView *> images = queueImages(40);
     images[0]->loadTextureDeferred("wide.png");
     images[1]->removeFromParent();
     tick(0);
     EXPECT_EQ(images[0]->getContentSize(), Size::ZERO);
     pass(1);
-    EXPECT_EQ(takeHeard(), "acdefghijklmnop");
+    EXPECT_EQ(takeReceived(), "acdefghijklmnop");
     EXPECT_EQ(images[0]->getContentSize(), (Size{8, 2}));
     pass(1);
     EXPECT_TRUE(isStepping());
     pass(1);
-    EXPECT_EQ(takeHeard().size(), 24u);
+    EXPECT_EQ(takeReceived().size(), 24u);
     EXPECT_FALSE(isStepping());
     EXPECT_EQ(images[39]->getReferenceCount(), 1u);
 }
 
-TEST_F(DeferredTest, AStepOverrunsItsTimeByOneWidgetAndNoLimitLetsAllWait) {
+TEST_F(DeferredTest, StopsLoadingAfterTheTimeLimit) {
     for (ImageView *image : queueImages(3))
         image->setLoadCallback(
-            [&](ImageView *) { std::this_thread::sleep_for(std::chrono::milliseconds(3)), heard += "x"; });
+            [&](ImageView *) { std::this_thread::sleep_for(std::chrono::milliseconds(3)), received += "x"; });
     for (const auto &[seconds, count] : {std::pair(0.f, 15), {1.f, 0}, {1.f, -1}}) {
         CSLoader::setLoadTextureLimit(seconds, count);
         pass(1);
     }
-    EXPECT_EQ(heard, "");
+    EXPECT_EQ(received, "");
     CSLoader::setLoadTextureLimit(0.002f, 15);
     pass(2);
-    EXPECT_EQ(heard, "xx");
+    EXPECT_EQ(received, "xx");
 }
 
-TEST_F(DeferredTest, WhatIsInMemoryOrNamedAbsolutelyComesAtOnceAndALaterPictureWins) {
+TEST_F(DeferredTest, LoadsCachedAndAbsoluteFilesImmediately) {
     Director::getInstance()->getTextureCache()->addImage("ui/dot.png");
     Button *button = show(Button::create());
     button->loadTextureNormalDeferred("ui/dot.png");
@@ -80,7 +80,7 @@ TEST_F(DeferredTest, WhatIsInMemoryOrNamedAbsolutelyComesAtOnceAndALaterPictureW
     EXPECT_TRUE(isStepping());
 }
 
-TEST_F(DeferredTest, AFileThatIsGoneByItsTurnLeavesTheOldPicture) {
+TEST_F(DeferredTest, AMissingFileKeepsTheOldImage) {
     ImageView *image = show(ImageView::create("ui/dot.png"));
     image->loadTextureDeferred("wide.png");
     std::filesystem::remove("wide.png");
@@ -90,7 +90,7 @@ TEST_F(DeferredTest, AFileThatIsGoneByItsTurnLeavesTheOldPicture) {
     EXPECT_EQ(logged("cannot load image"), 1);
 }
 
-TEST_F(DeferredTest, ALayoutsPicturesComeFromBesideItLongAfterwardsAlsoInClones) {
+TEST_F(DeferredTest, ClonedLayoutsLoadImagesFromTheirFolder) {
     writeTree("ui/late.csb", R"({"children": [
         {"classname": "ImageView", "name": "image", "images": [{"name": "square.png"}], "width": 30},
         {"classname": "ImageView", "name": "FrameSyncBG", "images": [{"name": "wide.png"}]},
@@ -108,7 +108,7 @@ TEST_F(DeferredTest, ALayoutsPicturesComeFromBesideItLongAfterwardsAlsoInClones)
     EXPECT_EQ(find(waiting, "image")->getContentSize(), (Size{30, 4}));
 }
 
-TEST_F(DeferredTest, ACallbackMayQueueItsWidgetAgainOrEndTheLoader) {
+TEST_F(DeferredTest, CallbacksMayQueueTheWidgetAgainOrEndTheLoader) {
     const std::vector<ImageView *> images = queueImages(2);
     images[0]->setLoadCallback([](ImageView *image) { image->loadTextureDeferred("ui/dot.png"); });
     pass(1);

@@ -87,14 +87,14 @@ void LoaderTest::expectEverything(Node *root) {
     EXPECT_EQ(find<PageView>(root, "pages")->getItem(1)->getBoundingBox(), Rect(40, 0, 40, 30));
 
     EventListener *listener = EventDispatcher::getInstance()->addCustomEventListener(
-        "go", [&](EventCustom *event) { heard += event->getUserData() == button ? "go" : "?"; });
+        "go", [&](EventCustom *event) { received += event->getUserData() == button ? "go" : "?"; });
     click({170, 185});
     drag({170, 185}, {170, 50}, 1);
-    EXPECT_EQ(takeHeard(), "go");
+    EXPECT_EQ(takeReceived(), "go");
     EventDispatcher::getInstance()->removeEventListener(listener);
 }
 
-TEST_F(LoaderTest, AFontThatLiesBesideItsLayoutCanBeSetAgain) {
+TEST_F(LoaderTest, FontsBesideALayoutCanBeSetAgain) {
     std::string sans;
     ASSERT_TRUE(FileUtils::getInstance()->getFontPathByName(kSans, sans));
     std::filesystem::copy_file(sans, "ui/mono.ttf");
@@ -107,7 +107,7 @@ TEST_F(LoaderTest, AFontThatLiesBesideItsLayoutCanBeSetAgain) {
     EXPECT_EQ(find<Button>(root, "button")->getTitleFontName(), text->getFontName());
 }
 
-TEST_F(LoaderTest, EveryFieldArrivesFromBothFormsAndFromTheNodeCacheAndDrawsTheSame) {
+TEST_F(LoaderTest, AllFieldsWorkInAllFormatsAndInTheNodeCache) {
     writeLayout("ui/all.csb", kivo::tests::kLayoutWithEverything);
     writeLayout("ui/all.ExportJson", kivo::tests::kLayoutWithEverything);
     std::set<int> vertexCounts;
@@ -128,7 +128,7 @@ TEST_F(LoaderTest, EveryFieldArrivesFromBothFormsAndFromTheNodeCacheAndDrawsTheS
     EXPECT_EQ(logged("textureSizes = 1"), 4);
 }
 
-TEST_F(LoaderTest, ARichTextFromTheNodeCacheHasItsSizeBeforeItIsDrawn) {
+TEST_F(LoaderTest, CachedRichTextsHaveTheirSizeBeforeDrawing) {
     writeTree("a.csb", R"({"classname": "RichText", "text": "<img=wide.png><img=ui/square.png>"})");
     EXPECT_EQ(CSLoader::createNode("a.csb")->getContentSize(), (Size{12, 4}));
     CSLoader::addPreloadNodeToCache("a.csb");
@@ -137,7 +137,7 @@ TEST_F(LoaderTest, ARichTextFromTheNodeCacheHasItsSizeBeforeItIsDrawn) {
     EXPECT_THAT(clone->getLineWidths(), testing::ElementsAre(12));
 }
 
-TEST_F(LoaderTest, AnAbsentFieldLeavesTheClasssOwnDefaultAndAZeroDoesNot) {
+TEST_F(LoaderTest, MissingFieldsKeepTheDefaultButZerosDoNot) {
     writeTree("a.csb", R"({"children": [{"classname": "Button", "name": "plain"},
         {"classname": "Button", "name": "zero", "anchorX": 0, "touchEnabled": false, "x": nan, "percent": 5},
         {"classname": "Label", "name": "outlined", "outlineColor": 255},
@@ -150,7 +150,7 @@ TEST_F(LoaderTest, AnAbsentFieldLeavesTheClasssOwnDefaultAndAZeroDoesNot) {
     EXPECT_EQ(find(root, "zero")->getPosition(), Vec2::ZERO);
 }
 
-TEST_F(LoaderTest, EachLayoutFindsItsOwnPictureHoweverItIsNamed) {
+TEST_F(LoaderTest, EachLayoutFindsItsOwnImages) {
     folder.Write("ui/a/bg.png", kivo::tests::PictureFile("r"));
     folder.Write("ui/b/bg.png", kivo::tests::PictureFile("rrr"));
     const std::string image = R"({"classname": "ImageView", "images": [{"name": "bg.png"}]})";
@@ -164,7 +164,7 @@ TEST_F(LoaderTest, EachLayoutFindsItsOwnPictureHoweverItIsNamed) {
     EXPECT_THAT(widths, testing::ElementsAre(1, 3, 2));
 }
 
-TEST_F(LoaderTest, ABadLayoutGivesNothingAndALineAndIsNotKept) {
+TEST_F(LoaderTest, BrokenLayoutsAreLoggedAndNotCached) {
     const std::string good = kivo::tests::CompiledLayout(R"({"nodeTree": {"name": "a name that is cut"}})");
     std::string deep;
     for (int level = 0; level < 5000; ++level) deep += R"({"children": [)";
@@ -201,7 +201,7 @@ TEST_F(LoaderTest, ABadLayoutGivesNothingAndALineAndIsNotKept) {
     EXPECT_EQ(logged("nodeWithFlatBuffersFile: a.b.csb not found"), 1);
 }
 
-TEST_F(LoaderTest, AnUnknownClassKeepsItsChildrenAndABadNestedLayoutIsLeftOut) {
+TEST_F(LoaderTest, UnknownClassesKeepTheirChildren) {
     writeTree("other.json", nest("self.json"));
     writeTree("self.json", R"({"classname": "Armature", "children": [{"classname": "ProjectNode", "file": "self.json"},
         {"classname": "ProjectNode", "file": "missing.csb"}, {"classname": "ProjectNode"},
@@ -214,7 +214,7 @@ TEST_F(LoaderTest, AnUnknownClassKeepsItsChildrenAndABadNestedLayoutIsLeftOut) {
     EXPECT_EQ(logged("self.json contains itself"), 2);
 }
 
-TEST_F(LoaderTest, ANameThatLeadsNowhereIsToldOfItsFileOnce) {
+TEST_F(LoaderTest, LogsUnknownNamesOncePerFile) {
     const std::pair<std::string, std::string> slips[] = {
         {R"("classname": "Slider")", R"("classname": "Silder")"},
         {R"("relativeTo": "image")", R"("relativeTo": "imgae")"},
@@ -243,7 +243,7 @@ TEST_F(LoaderTest, ANameThatLeadsNowhereIsToldOfItsFileOnce) {
     }
 }
 
-TEST_F(LoaderTest, ASmallFileCannotBuildMillionsOfNodes) {
+TEST_F(LoaderTest, LimitsTheNumberOfNodes) {
     flatbuffers::FlatBufferBuilder bytes;
     auto subtree = schema::NodeBuilder(bytes).Finish();
     for (int level = 0; level < 17; ++level) {
@@ -281,7 +281,7 @@ TEST_F(LoaderTest, ASmallFileCannotBuildMillionsOfNodes) {
     EXPECT_FALSE(CSLoader::createNode("0.json"));
 }
 
-TEST_F(LoaderTest, BytesAreKeptByTheirSpellingAndTemplatesByTheirFile) {
+TEST_F(LoaderTest, CachesDataByNameAndTemplatesByFile) {
     auto getVersion = [](const char *name) { return CSLoader::createNode(name)->getTag(); };
     FileUtils::getInstance()->addSearchPath("ui");
     writeTree("outer.json", nest("a.csb"));

@@ -21,7 +21,7 @@ struct TimelineTest : LayoutFixture {
     const RefPtr<ActionTimeline> timeline = CSLoader::createTimeline("ui/all.json");
 };
 
-TEST_F(TimelineTest, NumbersRunColoursBlendAndVisibleJumps) {
+TEST_F(TimelineTest, InterpolatesNumbersAndColorsButNotVisibility) {
     play(5);
     EXPECT_EQ(root->getColor(), Color3B::WHITE);
     const std::tuple<int, float, Color3B, bool> frames[] = {{-5, 10, {255, 0, 0}, false},
@@ -37,7 +37,7 @@ TEST_F(TimelineTest, NumbersRunColoursBlendAndVisibleJumps) {
     }
 }
 
-TEST_F(TimelineTest, ItPlaysARangeOnceOrInALoopAndStaysOnItsNode) {
+TEST_F(TimelineTest, PlaysARangeOnceOrInALoop) {
     timeline->gotoFrameAndPlay(10, 40, false);
     play(29);
     EXPECT_TRUE(timeline->isPlaying());
@@ -56,7 +56,7 @@ TEST_F(TimelineTest, ItPlaysARangeOnceOrInALoopAndStaysOnItsNode) {
     EXPECT_EQ(timeline->getTarget(), root);
 }
 
-TEST_F(TimelineTest, ItMayBeToldBeforeItRunsAndDoesNotKeepItsRoot) {
+TEST_F(TimelineTest, CanSeekBeforeItRunsAndDoesNotKeepItsRoot) {
     timeline->gotoFrameAndPause(30);
     Node *second = CSLoader::createNode("ui/all.json");
     const RefPtr copy = second->runAction(timeline);
@@ -65,7 +65,7 @@ TEST_F(TimelineTest, ItMayBeToldBeforeItRunsAndDoesNotKeepItsRoot) {
     EXPECT_FALSE(copy->getTarget());
 }
 
-TEST_F(TimelineTest, TheCacheReadsAFileOnceAndBadTracksAreLeftOut) {
+TEST_F(TimelineTest, CachesFilesAndSkipsInvalidTracks) {
     writeLayout("ui/all.json", R"({"timeline": {"duration": 7, "tracks": [{"node": "root", "property": "x"},
         {"node": "root", "property": "clip", "keys": [{}]}, {"node": "nobody", "property": "x", "keys": [{}]},
         {"node": "root", "property": "percent", "keys": [{}]}, {"node": "root", "property": "tag", "keys": [{"value": 1e99}]}]}})");
@@ -86,7 +86,7 @@ TEST_F(TimelineTest, TheCacheReadsAFileOnceAndBadTracksAreLeftOut) {
 
 // The timeline of the loaded layout only plays when the game starts it. Nested ones play by themselves. They find their
 // root by the name in their own file, although the outer layout has renamed it.
-TEST_F(TimelineTest, ThoseOfNestedLayoutsPlayByThemselvesAlsoFromTheNodeCache) {
+TEST_F(TimelineTest, NestedTimelinesPlayAutomatically) {
     writeLayout("lamp.csb", R"({"nodeTree": {"name": "lamp", "children": [{"name": "light"}]},
         "timeline": {"duration": 10, "tracks": [
             {"node": "lamp", "property": "x", "keys": [{}, {"frame": 10, "value": 100}]},
@@ -115,7 +115,7 @@ TEST_F(TimelineTest, ThoseOfNestedLayoutsPlayByThemselvesAlsoFromTheNodeCache) {
     }
 }
 
-TEST_F(TimelineTest, AListenerThatATrackReachesMayDestroyTheLayout) {
+TEST_F(TimelineTest, ListenersMayDestroyTheLayout) {
     writeLayout("grow.json", R"({"timeline": {"duration": 9, "tracks": [
         {"node": "scroll", "property": "innerHeight", "keys": [{}]}, {"node": "root", "property": "x", "keys": [{}]}]}})");
     ActionTimeline *grow = CSLoader::createTimeline("grow.json");

@@ -49,7 +49,7 @@ struct NodeTest : KitTest {
     }
 };
 
-TEST_F(NodeTest, TurnsClockwiseAndScalesRoundItsAnchor) {
+TEST_F(NodeTest, RotatesClockwiseAndScalesAroundItsAnchor) {
     Node *parent = addTo(scene), *node = addTo(parent);
     parent->setPosition(1000, 0);
     node->setPosition(100, 200);
@@ -69,14 +69,14 @@ TEST_F(NodeTest, TurnsClockwiseAndScalesRoundItsAnchor) {
     EXPECT_FALSE(Rect(Vec2::ZERO, node->getContentSize()).containsPoint(node->convertToNodeSpace({1100, 0})));
 }
 
-TEST_F(NodeTest, ALayerCoversTheWindowAndScalesRoundItsMiddle) {
+TEST_F(NodeTest, LayersCoverTheWindowAndScaleAroundTheCenter) {
     Layer *layer = Layer::create();
     EXPECT_EQ(layer->getBoundingBox(), Rect(0, 0, 640, 480));
     layer->setScale(0.5f);
     EXPECT_EQ(layer->getBoundingBox(), Rect(160, 120, 320, 240));
 }
 
-TEST_F(NodeTest, ChildrenDrawByZThenAsAdded) {
+TEST_F(NodeTest, DrawsChildrenByZOrder) {
     Probe *parent = add(scene, "P");
     Probe *a = add(parent, "a", 1);
     add(parent, "b", -1);
@@ -99,7 +99,7 @@ TEST_F(NodeTest, ChildrenDrawByZThenAsAdded) {
     EXPECT_EQ(frame(), "Px");
 }
 
-TEST_F(NodeTest, AVisitMultipliesOnlyWhereSomethingMoved) {
+TEST_F(NodeTest, UpdatesOnlyChangedTransforms) {
     Probe *parent = add(scene, "p"), *child = add(parent, "c"), *other = add(scene, "o");
     child->setPosition(1, 2);
     frame();
@@ -115,7 +115,7 @@ TEST_F(NodeTest, AVisitMultipliesOnlyWhereSomethingMoved) {
     EXPECT_EQ(other->flags, 0u);
 }
 
-TEST_F(NodeTest, ANodeCatchesUpWithWhatItMissed) {
+TEST_F(NodeTest, UpdatesMissedTransformsLater) {
     Probe *parent = add(scene, "p"), *child = add(parent, "c"), *other = add(scene, "o");
     other->setPosition(7, 7);
     child->setVisible(false);
@@ -140,7 +140,7 @@ TEST_F(NodeTest, ANodeCatchesUpWithWhatItMissed) {
     EXPECT_EQ(child->origin, (Vec2{7, 7}));
 }
 
-TEST_F(NodeTest, RefusesAChildThatWouldBreakTheTree) {
+TEST_F(NodeTest, RefusesInvalidChildren) {
     Node *root = Node::create(), *child = addTo(root, 3, "child");
     child->addChild(root);
     root->addChild(root);
@@ -157,7 +157,7 @@ TEST_F(NodeTest, RefusesAChildThatWouldBreakTheTree) {
     EXPECT_EQ(child->getParent(), root);
 }
 
-TEST_F(NodeTest, EntersAndLeavesWithTheRunningScene) {
+TEST_F(NodeTest, EntersAndExitsWithTheRunningScene) {
     Probe *parent = make("p"), *child = add(parent, "c");
     EXPECT_FALSE(child->isRunning());
     scene->addChild(parent, 0, 42);
@@ -189,17 +189,17 @@ TEST_F(NodeTest, CallbacksMayChangeTheTree) {
     EXPECT_EQ(scene->getChildrenCount(), 0u);
 }
 
-TEST_F(NodeTest, WhatItsOwnDrawingTakesOutLivesUntilThatIsOver) {
-    struct Leaver : Probe {
-        ~Leaver() override { g_trace += "~"; }
+TEST_F(NodeTest, NodesRemovedWhileDrawingExistUntilTheEnd) {
+    struct TracedProbe : Probe {
+        ~TracedProbe() override { g_trace += "~"; }
     };
     RenderTexture *texture = RenderTexture::create(8, 8);
     texture->setAutoDraw(true);
     scene->addChild(texture);
-    auto *drawn = addTo<Leaver>(texture, 0, "d");
+    auto *drawn = addTo<TracedProbe>(texture, 0, "d");
     drawn->whenDrawn = [&] { texture->removeChild(drawn), g_trace += "."; };
     auto *clip = addTo<ClippingNode>(scene);
-    auto *stencil = makeAutoreleased<Leaver>();
+    auto *stencil = makeAutoreleased<TracedProbe>();
     stencil->whenDrawn = [&] { clip->setStencil(nullptr), g_trace += "."; };
     clip->setStencil(stencil);
     add(clip, "c");
@@ -209,7 +209,7 @@ TEST_F(NodeTest, WhatItsOwnDrawingTakesOutLivesUntilThatIsOver) {
     EXPECT_EQ(g_trace, "d-d.~-.~c");
 }
 
-TEST_F(NodeTest, AChildThatIsHeldOutlivesItsParent) {
+TEST_F(NodeTest, ARetainedChildOutlivesItsParent) {
     auto parent = makeRef<ProtectedNode>();
     const RefPtr child(add(parent, "c")), part(make("x"));
     parent->addProtectedChild(part);
@@ -224,7 +224,7 @@ TEST_F(NodeTest, AChildThatIsHeldOutlivesItsParent) {
     }
 }
 
-TEST_F(NodeTest, ColourAndOpacityCascadeAsFarAsAsked) {
+TEST_F(NodeTest, ColorAndOpacityCascadeOnlyIfEnabled) {
     Node *top = addTo(scene), *middle = addTo(top), *bottom = addTo(middle);
     top->setOpacity(128);
     top->setColor({255, 128, 0});
@@ -243,7 +243,7 @@ TEST_F(NodeTest, ColourAndOpacityCascadeAsFarAsAsked) {
     EXPECT_EQ(middle->getDisplayedColor(), Color3B::WHITE);
 }
 
-TEST_F(NodeTest, ACloneHasThePropertiesAndTheChildren) {
+TEST_F(NodeTest, ClonesHaveTheSamePropertiesAndChildren) {
     Node *source = addTo(scene, 4, "source"), *inner = addTo<Layer>(source, -1, "inner");
     source->setPosition(3, 4);
     source->setContentSize({10, 20});
@@ -297,7 +297,7 @@ struct PassCounter : IRenderer {
     std::vector<Vec2> places;
 };
 
-TEST_F(NodeTest, EachCameraDrawsWhatItSeesAndTheDefaultOneComesLast) {
+TEST_F(NodeTest, CamerasDrawTheirNodesAndTheDefaultCameraIsLast) {
     Probe *plain = add(scene, "a");
     add(scene, "b")->setCameraMask(uint16_t(CameraFlag::USER1));
     Camera *camera = Camera::createOrthographic(100, 100, -1, 1);

@@ -13,7 +13,7 @@ namespace {
 using namespace kivo::tests;
 using namespace kivo::image;
 
-TEST(BinPack, EachPackerHasItsPlaces) {
+TEST(BinPack, AllPackersPlaceRectangles) {
     const std::pair<const char *, std::array<BinRect, 3>> cases[] = {
         {"MaxRects", {{{0, 0, 100, 50}, {100, 0, 100, 50}, {200, 0, 100, 40}}}},
         {"Lines", {{{0, 0, 100, 50}, {100, 0, 100, 50}, {200, 0, 100, 40}}}},
@@ -23,9 +23,9 @@ TEST(BinPack, EachPackerHasItsPlaces) {
         const RefPtr packer = BinPackAlgorithm_Base::findFactory(name)();
         packer->init(1024, 1024, 0, 1, 1);
         EXPECT_FALSE(packer->insert(1026, 64, nullptr));
-        for (const BinRect &place : places) {
+        for (const BinRect &position : places) {
             BinRect found;
-            EXPECT_TRUE(packer->insert(place.w, place.h, &found) && found == place) << name;
+            EXPECT_TRUE(packer->insert(position.w, position.h, &found) && found == position) << name;
         }
     }
 }
@@ -49,7 +49,7 @@ struct Merging : KitTest {
     MergedSpriteFrameMgr &manager = *MergedSpriteFrameMgr::getInstance();
 };
 
-TEST_F(Merging, APlaceIsGivenBackWithItsLastUseAlsoAfterAReset) {
+TEST_F(Merging, FreesSpaceWithTheLastUse) {
     manager.registerGroup({.algorithm = "MaxRects", .textureSize = 64});
     RefPtr first = load("a.png", PictureFile("rg"));
     EXPECT_EQ(first->getTextureRect(), Rect(2, 2, 2, 1));
@@ -62,7 +62,7 @@ TEST_F(Merging, APlaceIsGivenBackWithItsLastUseAlsoAfterAReset) {
     EXPECT_FALSE(manager.getSpriteFrame("a.png"));
 }
 
-TEST_F(Merging, BadGroupsAreLeftOutAndARefusalIsRemembered) {
+TEST_F(Merging, RefusesInvalidGroupsAndRemembersFailures) {
     for (const MergeGroupConfig &config :
          {MergeGroupConfig{.pixelFormat = 15}, {.alphaPixelFormat = 14}, {.algorithm = "maxrects"}, {.textureSize = 2}})
         manager.registerGroup(config);
@@ -71,7 +71,7 @@ TEST_F(Merging, BadGroupsAreLeftOutAndARefusalIsRemembered) {
     EXPECT_EQ(logged("is larger than texture size"), 1);
 }
 
-TEST_F(Merging, BlocksAreRoundedUpSentOnceAndRetiredTexturesGo) {
+TEST_F(Merging, UploadsCompressedTexturesOnceAndDeletesUnusedOnes) {
     manager.registerGroup({.textureSize = 64});
     const std::string file = DDSFile{.width = 30, .height = 30, .data = std::string(64 * 8, 'x')}.Bytes();
     RefPtr first = load("a.dds", file);
@@ -88,7 +88,7 @@ TEST_F(Merging, BlocksAreRoundedUpSentOnceAndRetiredTexturesGo) {
     EXPECT_EQ(texture->getReferenceCount(), 1u);
 }
 
-TEST_F(Merging, TwiddledBlocksOfAnOblongPictureAllArrive) {
+TEST_F(Merging, CopiesAllBlocksOfTwiddledTextures) {
     manager.registerGroup({.textureSize = 1000});
     manager.registerGroup({.textureSize = 128});
     const RefPtr sprite =
@@ -100,7 +100,7 @@ TEST_F(Merging, TwiddledBlocksOfAnOblongPictureAllArrive) {
     EXPECT_EQ(bytes.at(3 * 8), 'x'); // column 1, row 1
 }
 
-TEST_F(Merging, ABlockFileBringsItsBorderAndItsAlpha) {
+TEST_F(Merging, BlockFilesKeepTheirBorderAndAlpha) {
     manager.registerGroup({.textureSize = 16});
     constexpr uint32_t kAlpha8 = 0x803c;
     const RefPtr sprite =

@@ -4,7 +4,7 @@
 
 namespace cocos2d {
 
-TEST(SpanAllocator, CutsFromTheEndOfTheBestFitAndTheLowestOfEquals) {
+TEST(SpanAllocator, AllocatesFromTheBestFittingSpan) {
     SpanAllocator spans(100, 0, 1);
     for (uint32_t offset : {90u, 80u, 70u, 60u}) EXPECT_EQ(spans.allocate(10), offset);
     spans.release(90);
@@ -14,7 +14,7 @@ TEST(SpanAllocator, CutsFromTheEndOfTheBestFitAndTheLowestOfEquals) {
     EXPECT_EQ(spans.allocate(3), 57u);
 }
 
-TEST(SpanAllocator, PadsAlignsAndRefusesWhatIsTooLong) {
+TEST(SpanAllocator, PadsAndAlignsAndRefusesTooLongSpans) {
     SpanAllocator spans(16, 1, 4);
     EXPECT_EQ(spans.allocate(4), 8u);
     EXPECT_TRUE(spans.canFit(7));
@@ -23,7 +23,7 @@ TEST(SpanAllocator, PadsAlignsAndRefusesWhatIsTooLong) {
     EXPECT_EQ(spans.allocate(UINT32_MAX), SpanAllocator::kNone);
 }
 
-TEST(SpanAllocator, JoinsWhatIsGivenBackInAnyOrder) {
+TEST(SpanAllocator, MergesFreedSpansInAnyOrder) {
     std::array<uint32_t, 4> offsets{0, 10, 20, 30};
     do {
         SpanAllocator spans(40, 0, 1);

@@ -14,7 +14,7 @@ struct Particles : KitTest {
     }
 };
 
-TEST_F(Particles, FlyAtTheirAngleAndStayBehindUnlessGrouped) {
+TEST_F(Particles, MoveAtTheirAngleAndFollowOnlyIfGrouped) {
     using enum ParticleSystem::PositionType;
     for (auto [type, x] : {std::pair(FREE, 100), {GROUPED, 200}}) {
         ParticleSystemQuad *system = ParticleSystemQuad::createWithTotalParticles(1);
@@ -36,7 +36,7 @@ TEST_F(Particles, FlyAtTheirAngleAndStayBehindUnlessGrouped) {
     }
 }
 
-TEST_F(Particles, ABatchIsOneDrawAndACrowdIsSplit) {
+TEST_F(Particles, BatchesSystemsAndSplitsLargeOnes) {
     ParticleSystem *fire = ParticleFire::create();
     Node *batch = ParticleBatchNode::createWithTexture(fire->getTexture());
     scene->addChild(batch);
@@ -53,7 +53,7 @@ TEST_F(Particles, ABatchIsOneDrawAndACrowdIsSplit) {
     EXPECT_EQ(renderer.draws[0].primitiveCount, 2 * kMaxQuadsPerDraw);
 }
 
-TEST(BlendFactors, OfFilesBecomeTheKits) {
+TEST(BlendFactors, ConvertsOpenGLValues) {
     for (auto [gl, own] : {std::pair(0, 1), {1, 2}, {0x300, 3}, {771, 6}, {0x308, 11}, {0x309, 2}, {0x8001, 2}})
         EXPECT_EQ(int(utils::toHalBlendFactor(gl)), own) << gl;
 }

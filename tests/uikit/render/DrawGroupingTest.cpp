@@ -48,7 +48,7 @@ std::vector<int32_t> groupByTheRule(const Commands &commands) {
     return drawOf;
 }
 
-TEST(DrawGrouping, ACommandMovesForwardPastWhatItDoesNotOverlap) {
+TEST(DrawGrouping, MovesCommandsForwardIfNothingOverlaps) {
     EXPECT_THAT(group({at(1, 0), at(2, 5), at(1, 20)}), ElementsAre(0, 1, 0));
     EXPECT_THAT(group({at(1, 0), at(2, 5), at(1, 10)}), ElementsAre(0, 1, 2));
     EXPECT_THAT(group({at(1, 0), at(2, 5), at(1, 14.95f)}), ElementsAre(0, 1, 0));
@@ -60,13 +60,13 @@ TEST(DrawGrouping, ACommandMovesForwardPastWhatItDoesNotOverlap) {
                 ElementsAre(-1, 0, -1, -1));
 }
 
-TEST(DrawGrouping, AnAreaThatIsNoneShowsNothing) {
+TEST(DrawGrouping, AnInvalidAreaShowsNothing) {
     MergeMap map;
     DrawGrouping().group(Commands{at(1, 0), at(2, 0)}, {0, 0, NAN, INFINITY}, map);
     EXPECT_THAT(map.drawOf, ElementsAre(-1, -1));
 }
 
-TEST(DrawGrouping, FindsTheDrawsOfTheRuleInRandomScenes) {
+TEST(DrawGrouping, MatchesASimpleImplementationInRandomScenes) {
     std::mt19937 random(7);
     DrawGrouping grouping;
     for (int scene = 0; scene < 600; ++scene) {
@@ -87,7 +87,7 @@ TEST(DrawGrouping, FindsTheDrawsOfTheRuleInRandomScenes) {
     }
 }
 
-TEST(MergeMapCache, KnowsAFlushByItsCommandsAndItsAreaAndForgetsTheLeastUsed) {
+TEST(MergeMapCache, ReusesMapsForEqualCommandsAndAreas) {
     MergeMapCache cache;
     auto misses = [&](float x, const QuadBounds &area = kArea) {
         const uint64_t before = cache.getMissCount();

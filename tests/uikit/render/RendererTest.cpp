@@ -12,7 +12,7 @@ namespace {
 using testing::ElementsAre;
 
 struct RendererTest : KitTest {
-    CustomCommand &note(const std::string &text, float order = 0) {
+    CustomCommand &recordCommand(const std::string &text, float order = 0) {
         CustomCommand &command = notes.emplace_back();
         command.init(order);
         command.func = [this, text] { renderer.calls.push_back(text); };
@@ -45,46 +45,48 @@ struct RendererTest : KitTest {
     std::deque<QuadCommand> quadCommands;
 };
 
-TEST_F(RendererTest, CommandsRunByGlobalOrderAndEqualsAsTheyCame) {
+TEST_F(RendererTest, RunsCommandsByGlobalOrder) {
     std::vector<std::string> expected{"below", "level", "nan"};
-    for (int i = 0; i < 40; ++i) queue.addCommand(&note(expected.emplace_back(std::to_string(i)), 2));
-    EXPECT_EQ(render({&note("level"), &note("nan", NAN), &note("below", -1)}), expected);
+    for (int i = 0; i < 40; ++i) queue.addCommand(&recordCommand(expected.emplace_back(std::to_string(i)), 2));
+    EXPECT_EQ(render({&recordCommand("level"), &recordCommand("nan", NAN), &recordCommand("below", -1)}), expected);
 }
 
-TEST_F(RendererTest, AGroupRunsInItsTurnAndKeepsItsOrdersToItself) {
+TEST_F(RendererTest, GroupsSortOnlyTheirOwnCommands) {
     GroupCommand group;
     group.init(0);
-    queue.addCommand(&note("first"));
+    queue.addCommand(&recordCommand("first"));
     queue.addCommand(&group);
     queue.pushGroup(group.getRenderQueueID());
-    for (RenderCommand *inner : std::initializer_list<RenderCommand *>{&note("b", 5), &note("a", -5), &group})
+    for (RenderCommand *inner :
+         std::initializer_list<RenderCommand *>{&recordCommand("b", 5), &recordCommand("a", -5), &group})
         queue.addCommand(inner);
     queue.popGroup();
     queue.popGroup();
-    queue.addCommand(&note("nowhere"), 99);
-    EXPECT_THAT(render({&note("last")}), ElementsAre("first", "a", "b", "last"));
+    queue.addCommand(&recordCommand("nowhere"), 99);
+    EXPECT_THAT(render({&recordCommand("last")}), ElementsAre("first", "a", "b", "last"));
 
     queue.pushGroup(group.getRenderQueueID()); // and never popped
     render({});
-    EXPECT_THAT(render({&note("seen")}), ElementsAre("seen"));
+    EXPECT_THAT(render({&recordCommand("seen")}), ElementsAre("seen"));
 }
 
-TEST_F(RendererTest, ACommandMayQueueRenderAndDestroyOthers) {
-    auto doomed = std::make_unique<CustomCommand>(note("doomed", 1));
+TEST_F(RendererTest, CommandsMayQueueRenderAndDestroyOthers) {
+    auto doomed = std::make_unique<CustomCommand>(recordCommand("doomed", 1));
     CustomCommand meddler;
     meddler.func = [&] {
         for (int i = 0; i < 100; ++i) queue.createRenderQueue();
-        for (float order : {-1.f, 0.f, 1.f}) queue.addCommand(&note("late", order));
+        for (float order : {-1.f, 0.f, 1.f}) queue.addCommand(&recordCommand("late", order));
         queue.render();
         doomed.reset();
     };
-    EXPECT_THAT(render({&meddler, doomed.get(), &note("a"), &note("b", 2)}), ElementsAre("a", "b"));
+    EXPECT_THAT(render({&meddler, doomed.get(), &recordCommand("a"), &recordCommand("b", 2)}), ElementsAre("a", "b"));
     EXPECT_THAT(render({}), testing::IsEmpty());
 }
 
-TEST_F(RendererTest, QuadsArriveInTheWorldAndAnyOtherCommandEndsTheirFlush) {
-    EXPECT_THAT(render({&quadsAt(100), &quadsAt(0, 0), &quadsAt(-50), &quadsAt(200, 2), &note("x"), &quadsAt(0)}),
-                ElementsAre("draw 6", "x", "draw 2"));
+TEST_F(RendererTest, BatchesQuadsUntilAnotherCommand) {
+    EXPECT_THAT(
+        render({&quadsAt(100), &quadsAt(0, 0), &quadsAt(-50), &quadsAt(200, 2), &recordCommand("x"), &quadsAt(0)}),
+        ElementsAre("draw 6", "x", "draw 2"));
     EXPECT_EQ(std::pair(queue.getDrawnBatches(), queue.getDrawnVertices()), std::pair(2, 16));
     std::vector<Vec2> corners;
     for (const auto &vertex : renderer.draws[0].getVertices<V3F_C4B_T2F>())
@@ -95,7 +97,7 @@ TEST_F(RendererTest, QuadsArriveInTheWorldAndAnyOtherCommandEndsTheirFlush) {
     EXPECT_EQ(std::tuple(first.colors, first.texCoords.u, first.texCoords.v), std::tuple(Color4B(1, 2, 3, 4), 0, 1));
 }
 
-TEST_F(RendererTest, MergedDrawsHaveTheirOwnQuadsAndBlending) {
+TEST_F(RendererTest, MergedDrawsKeepTheirQuadsAndBlending) {
     for (int frame = 0; frame < 2; ++frame) {
         render({&quadsAt(0), &quadsAt(20, 1, BlendFunc::DISABLE), &quadsAt(40), &quadsAt(25)});
         std::string seen;
@@ -108,21 +110,23 @@ TEST_F(RendererTest, MergedDrawsHaveTheirOwnQuadsAndBlending) {
     }
 }
 
-TEST_F(RendererTest, NoFlushHasMoreQuadsThanItsIndicesReach) {
+TEST_F(RendererTest, SplitsDrawsAtTheIndexLimit) {
     quads.back().setCorners({5, 0, 1, 1});
     EXPECT_THAT(render({&quadsAt(0, 10000), &quadsAt(0, 6384), &quadsAt(0), &quadsAt(0, 40000)}),
                 ElementsAre("draw 32768", "draw 2", "draw 32768", "draw 32768", "draw 14464"));
     EXPECT_EQ(renderer.draws.back().getVertices<V3F_C4B_T2F>().back().vertices.x, 5);
 }
 
-TEST_F(RendererTest, MeshesOfOneMaterialAreOneBatch) {
+TEST_F(RendererTest, BatchesMeshesOfTheSameMaterial) {
     struct Mesh final : MeshCommand {
         Mesh(uint32_t material) : id(material) {}
-        void say(const char *what) { kivo::tests::RecordingHal::current().calls.push_back(what + std::to_string(id)); }
+        void record(const char *what) {
+            kivo::tests::RecordingHal::current().calls.push_back(what + std::to_string(id));
+        }
         uint32_t getMaterialID() const override { return id; }
-        void preBatchDraw() override { say("pre"); }
-        void batchDraw() override { say("mesh"); }
-        void postBatchDraw() override { say("post"); }
+        void preBatchDraw() override { record("pre"); }
+        void batchDraw() override { record("mesh"); }
+        void postBatchDraw() override { record("post"); }
         uint32_t id;
     } a{1}, b{1}, c{2};
     struct Odd : RenderCommand {
@@ -133,7 +137,7 @@ TEST_F(RendererTest, MeshesOfOneMaterialAreOneBatch) {
     EXPECT_EQ(logged("Unknown commands in renderQueue"), 1);
 }
 
-TEST_F(RendererTest, AnAtlasUploadsWhatChangedAndDrawsInRanges) {
+TEST_F(RendererTest, AtlasesUploadChangedQuadsAndDrawRanges) {
     Texture2D *texture = makeAutoreleased<Texture2D>();
     texture->initWithData(nullptr, 0, Texture2D::PixelFormat::A8, 2, 2);
     renderer.calls.clear();
@@ -170,7 +174,7 @@ TEST_F(RendererTest, AnAtlasUploadsWhatChangedAndDrawsInRanges) {
     EXPECT_EQ(std::pair(atlas.getCapacity(), atlas.getTotalQuads()), std::pair(0, 0));
 }
 
-TEST_F(RendererTest, VisibilityGoesByTheBoxRoundTheTransformedContent) {
+TEST_F(RendererTest, VisibilityUsesTheTransformedBounds) {
     Node *node = Node::create();
     auto isSeenAt = [&](float x, float degrees) {
         node->setPosition(x, 200);
@@ -181,7 +185,7 @@ TEST_F(RendererTest, VisibilityGoesByTheBoxRoundTheTransformedContent) {
     EXPECT_FALSE(isSeenAt(-100, 0) || isSeenAt(640, 0) || isSeenAt(-11, 90) || isSeenAt(NAN, 0));
 }
 
-TEST_F(RendererTest, PoolsRoundUpLendOnceAFrameAndForget) {
+TEST_F(RendererTest, PoolsRoundSizesUpAndReuseBuffers) {
     for (auto [asked, given] : {std::pair(1, 4), {5, 8}, {65536, 65536}, {65537, 65537}})
         EXPECT_EQ(VertexBufferPool::getRealVertexNum(asked), given);
     for (auto [asked, given] : {std::pair(0, 6), {85, 96}, {200001, 200001}})
@@ -202,7 +206,7 @@ TEST_F(RendererTest, PoolsRoundUpLendOnceAFrameAndForget) {
     EXPECT_TRUE(second.expired());
 }
 
-TEST_F(RendererTest, ASteadyFrameAllocatesNothingAndUploadsOnceToEachBuffer) {
+TEST_F(RendererTest, AStaticSceneNeedsNoAllocations) {
     Director &director = *Director::getInstance();
     Scene *shown = Scene::create();
     for (int i = 0; i < 200; ++i) {

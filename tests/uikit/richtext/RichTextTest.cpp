@@ -53,7 +53,7 @@ struct RichTextTest : WidgetFixture {
     }
 };
 
-TEST_F(RichTextTest, MarkupBecomesElements) {
+TEST_F(RichTextTest, ConvertsMarkupToElements) {
     const std::string longLine(300, 'x');
     const std::pair<std::string, std::string> cases[] = {
         {"Hello <color=FF0000FF>red</color> world", "Hello |red color=FF0000FF| world|"},
@@ -85,7 +85,7 @@ TEST_F(RichTextTest, MarkupBecomesElements) {
     }
 }
 
-TEST_F(RichTextTest, RowsAreAsHighAsTheirHighestPieceAndHaveTheirSpaceAbove) {
+TEST_F(RichTextTest, RowsHaveTheHeightOfTheirHighestElement) {
     RichText *text = makeText("", 100);
     EXPECT_THAT(text->getLineHeights(), ElementsAre(0));
     text->setVerticalSpace(5);
@@ -111,7 +111,7 @@ TEST_F(RichTextTest, RowsAreAsHighAsTheirHighestPieceAndHaveTheirSpaceAbove) {
     EXPECT_EQ(pieces.size(), 0u);
 }
 
-TEST_F(RichTextTest, AtEveryWidthAllLettersComeOnceAndInsideAndNoRowIsEmptyOrShort) {
+TEST_F(RichTextTest, WrapsTextAtAnyWidth) {
     const std::string words = "Wide äöü 中文 letters \U0001F600 in a row, lilili WWW";
     for (const char *font : {kSans, "No Such Family"})
         for (float width = 0; width < 420; width += 7) {
@@ -131,7 +131,7 @@ TEST_F(RichTextTest, AtEveryWidthAllLettersComeOnceAndInsideAndNoRowIsEmptyOrSho
         }
 }
 
-TEST_F(RichTextTest, ARunWhoseInkJustFitsHasOneRowAndOneOfWhichNothingFitsMovesWhole) {
+TEST_F(RichTextTest, AFittingRunNeedsOneRowAndAnotherMovesToTheNext) {
     Label *label = Label::createWithTTF("all ", kSans, 20);
     EXPECT_EQ(makeText("all ", *label->getLetterPlaces()[2].inkRight)->getLineHeights().size(), 1u);
 
@@ -143,7 +143,7 @@ TEST_F(RichTextTest, ARunWhoseInkJustFitsHasOneRowAndOneOfWhichNothingFitsMovesW
     EXPECT_EQ(text->getLineHeights()[0], 7);
 }
 
-TEST_F(RichTextTest, AnUnderlineLiesOneBelowItsLabel) {
+TEST_F(RichTextTest, UnderlinesAreOnePointBelowTheirLabel) {
     RichText *text = makeText("a<color=102030FF><u=0>link", 200);
     const Label *label = listLabels(text).at(1);
     const auto *line = dynamic_cast<LayerColor *>(text->getVirtualRenderer()->getChildren().at(0));
@@ -158,7 +158,7 @@ TEST_F(RichTextTest, AnUnderlineLiesOneBelowItsLabel) {
     EXPECT_EQ(corner.y, std::round(corner.y));
 }
 
-TEST_F(RichTextTest, ADisabledTextIsNotDrawnAndComesBackWithItsNewElements) {
+TEST_F(RichTextTest, DisabledTextsAreNotDrawn) {
     RichText *text = makeText("", 100);
     text->setEnabled(false);
     text->pushBackElement(RichElementImage::create("wide.png"));
@@ -169,7 +169,7 @@ TEST_F(RichTextTest, ADisabledTextIsNotDrawnAndComesBackWithItsNewElements) {
     EXPECT_EQ(renderer.draws.size(), 1u);
 }
 
-TEST_F(RichTextTest, EachStepOfATouchOnAnElementThatTakesThemIsReported) {
+TEST_F(RichTextTest, ReportsTouchesOfItsElements) {
     RichText *text = show(RichText::create());
     text->setAnchorPoint({1, 0});
     text->setPosition(300, 0); // so the elements are to the left of the widget's own content
@@ -184,18 +184,18 @@ TEST_F(RichTextTest, EachStepOfATouchOnAnElementThatTakesThemIsReported) {
     lift({160, 10});
 
     text->addElementTouchEventListener([&](RichElement *element, Touch *, Event *) {
-        heard += std::to_string(element->getTag());
-        if (heard.size() == 3) text->clear();
+        received += std::to_string(element->getTag());
+        if (received.size() == 3) text->clear();
     });
     EXPECT_FALSE(press({260, 10}));
     lift({260, 10});
     EXPECT_TRUE(press({199, 10}));
     for (const float x : {260.f, 210.f}) moveTo({x, 10});
     lift({160, 10});
-    EXPECT_EQ(heard, "121");
+    EXPECT_EQ(received, "121");
 }
 
-TEST_F(RichTextTest, ACustomNodeAndItsElementGoWithTheText) {
+TEST_F(RichTextTest, CustomNodesAreReleasedWithTheText) {
     const RefPtr node = Node::create();
     RichText *text = makeText("", 100);
     text->pushBackElement(RichElementCustomNode::create(node));

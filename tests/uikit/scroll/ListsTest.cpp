@@ -21,13 +21,13 @@ struct ListsTest : WidgetFixture {
         list->SetPointer({0, 100});
         list->InitialForStep(pointed);
         list->addEventListenerListView([this, list](Widget *, int event) {
-            heard += std::to_string(event) + ":" + std::to_string(list->getCurSelectedIndex()) + " ";
+            received += std::to_string(event) + ":" + std::to_string(list->getCurSelectedIndex()) + " ";
         });
         return list;
     }
 
     // Returns the names of all items, with '_' for pads.
-    static std::string spell(const ListView *list) {
+    static std::string getNames(const ListView *list) {
         std::string names;
         for (const Widget *item : list->getItems()) names += item->getName().empty() ? "_" : item->getName();
         return names;
@@ -38,12 +38,12 @@ struct ListsTest : WidgetFixture {
     }
 };
 
-TEST_F(ListsTest, ItemsComeAndGoInEveryWayAndBadIndicesDoNothing) {
+TEST_F(ListsTest, AddsAndRemovesItemsInAllWays) {
     auto *list = makeList<ListView>(100, "abc");
     list->insertCustomItem(makeBlank({80, 50}, "x"), 1);
     list->addChild(makeBlank({80, 50}, "y"));
     list->addChild(Node::create());
-    EXPECT_EQ(spell(static_cast<ListView *>(list->clone())), "axbcy");
+    EXPECT_EQ(getNames(static_cast<ListView *>(list->clone())), "axbcy");
     for (const ssize_t index : {-1, 6}) {
         list->insertCustomItem(makeBlank({}), index);
         list->removeItem(index);
@@ -52,14 +52,14 @@ TEST_F(ListsTest, ItemsComeAndGoInEveryWayAndBadIndicesDoNothing) {
     list->pushBackCustomItem(list->getItem(0));
     list->getItem(2)->removeFromParent();
     list->removeLastItem();
-    EXPECT_EQ(spell(list), "axc");
+    EXPECT_EQ(getNames(list), "axc");
     EXPECT_EQ(list->getIndex(list->getItem(2)), 2);
     list->getInnerContainer()->removeAllChildren();
     list->removeLastItem();
-    EXPECT_EQ(spell(list), "");
+    EXPECT_EQ(getNames(list), "");
 }
 
-TEST_F(ListsTest, MarginGravityAndDirectionPlaceTheItems) {
+TEST_F(ListsTest, PlacesItemsByMarginGravityAndDirection) {
     auto *list = makeList<ListView>(100, "abc");
     list->setItemsMargin(5);
     list->setGravity(ListView::Gravity::RIGHT);
@@ -75,17 +75,17 @@ TEST_F(ListsTest, MarginGravityAndDirectionPlaceTheItems) {
 }
 
 // Each layout sends one scroll event.
-TEST_F(ListsTest, AThousandItemsAreLaidOutOnce) {
+TEST_F(ListsTest, LaysOutManyItemsOnce) {
     auto *list = makeList<ListView>(100, "");
-    list->addEventListener([&](Widget *, int event) { heard += event == 4 ? "layout" : ""; });
+    list->addEventListener([&](Widget *, int event) { received += event == 4 ? "layout" : ""; });
     for (int count = 0; count < 1000; ++count) list->pushBackCustomItem(makeBlank({80, 50}));
     draw();
     pass(2);
     draw();
-    EXPECT_EQ(heard, "layout");
+    EXPECT_EQ(received, "layout");
 }
 
-TEST_F(ListsTest, AClickWithinAnItemSelectsItBeforeItsOwnCallbackAndADragDoesNot) {
+TEST_F(ListsTest, ClicksSelectItemsButDragsDoNot) {
     auto *list = makeList<ListView>(100, "abc");
     Widget *button = makeBlank({40, 40});
     button->setPosition(40, 25);
@@ -96,31 +96,31 @@ TEST_F(ListsTest, AClickWithinAnItemSelectsItBeforeItsOwnCallbackAndADragDoesNot
     list->addEventListenerListView(note("s"));
     draw();
     click({40, 25});
-    EXPECT_EQ(takeHeard(), "s0t0s1t2");
+    EXPECT_EQ(takeReceived(), "s0t0s1t2");
     EXPECT_EQ(list->getCurSelectedIndex(), 1);
     drag({40, 25}, {40, 40}, 1);
-    EXPECT_EQ(takeHeard(), "s0t0t1t3");
+    EXPECT_EQ(takeReceived(), "s0t0t1t3");
 
     list->addEventListenerListView([](Widget *sender, int) { sender->removeFromParent(); });
     click({40, 40});
     EXPECT_EQ(scene->getChildrenCount(), 0u);
 }
 
-TEST_F(ListsTest, ATouchThatStopsAGlideTouchesNoItem) {
+TEST_F(ListsTest, ATouchThatStopsScrollingSelectsNothing) {
     auto *list = makeList<ListView>(100, "abcdefghijklmnopqrstuvwxyz");
     for (Widget *item : list->getItems()) item->setTouchEnabled(true);
     list->addEventListenerListView(note());
     draw();
     drag({40, 10}, {40, 90}, 5);
     pass(2);
-    takeHeard();
+    takeReceived();
     click({40, 50});
-    EXPECT_EQ(takeHeard(), "");
+    EXPECT_EQ(takeReceived(), "");
     click({40, 50});
-    EXPECT_EQ(takeHeard(), "01");
+    EXPECT_EQ(takeReceived(), "01");
 }
 
-TEST_F(ListsTest, WhatIsSeenStaysWhenItemsComeGoOrGrowAboveIt) {
+TEST_F(ListsTest, VisibleItemsStayInPlaceWhenOthersChange) {
     auto add = [](ListView *list, ssize_t index) {
         Widget *item = list->getItem(0)->clone(); // with a layout parameter
         item->setName("new");
@@ -153,7 +153,7 @@ TEST_F(ListsTest, WhatIsSeenStaysWhenItemsComeGoOrGrowAboveIt) {
 
 // The row can be anywhere in the view, even partly hidden. The list may also change later, for example after a server
 // has answered.
-TEST_F(ListsTest, ATapLeavesTheRowUnderTheHandOrBringsTheNext) {
+TEST_F(ListsTest, RowsStayInPlaceWhenATapChangesTheList) {
     const auto insert = [](ListView *list, ssize_t index, int count) {
         while (count-- > 0) list->insertCustomItem(makeBlank({80, 50}, "new"), index);
     };
@@ -213,7 +213,7 @@ TEST_F(ListsTest, ATapLeavesTheRowUnderTheHandOrBringsTheNext) {
             }
 }
 
-TEST_F(ListsTest, ARowThatAKeyOpensDoesItDownwardsThoughOneBelowWasTouchedBefore) {
+TEST_F(ListsTest, RowsOpenedByAKeyGrowDownwards) {
     auto *list = makeList<ListView>(200, "abcdefghij");
     list->jumpToPercent({.y = 50});
     list->getItem(5)->setTouchEnabled(true);
@@ -225,7 +225,7 @@ TEST_F(ListsTest, ARowThatAKeyOpensDoesItDownwardsThoughOneBelowWasTouchedBefore
     EXPECT_THAT(findMiddle(list, "f"), IsNear(below.x, below.y - 40));
 }
 
-TEST_F(ListsTest, APartlyHiddenRowLeavesTheNextInPlaceUnlessATapClosesIt) {
+TEST_F(ListsTest, AHiddenRowThatShrinksMovesNothingUnlessTapped) {
     for (const bool isTapped : {false, true}) {
         auto *list = makeList<ListView>(100, "abcdefghij");
         Widget *row = list->getItem(2);
@@ -241,7 +241,7 @@ TEST_F(ListsTest, APartlyHiddenRowLeavesTheNextInPlaceUnlessATapClosesIt) {
 }
 
 // The game may also replace the whole list to show more.
-TEST_F(ListsTest, ShowMorePutsTheNewRowsWhereItWas) {
+TEST_F(ListsTest, ShowMoreAddsRowsAtItsPosition) {
     for (const bool isAnew : {false, true}) {
         auto *list = makeList<ListView>(100, "abcdefghij");
         list->getItem(9)->setTouchEnabled(true);
@@ -259,7 +259,7 @@ TEST_F(ListsTest, ShowMorePutsTheNewRowsWhereItWas) {
 
 // When the finger is released, the list returns to its end or beginning. This also works if the finger has left the
 // row.
-TEST_F(ListsTest, APressedRowStaysUnderTheFingerAsOthersComeAndGo) {
+TEST_F(ListsTest, APressedRowStaysUnderTheFinger) {
     for (const bool isChat : {true, false})
         for (const float slip : {0.f, 4.f, 40.f}) {
             auto *list = makeList<ListView>(100, "abcdefghij");
@@ -282,7 +282,7 @@ TEST_F(ListsTest, APressedRowStaysUnderTheFingerAsOthersComeAndGo) {
 }
 
 // This must not depend on what happened to the pressed item, or on a scroll bar that queries the size at each change.
-TEST_F(ListsTest, AChatIsAtItsEndAgainAfterAPressOnBareGroundOrOnWhatGoes) {
+TEST_F(ListsTest, ChatsReturnToTheirEndAfterAnyPress) {
     for (const bool isBare : {true, false}) {
         auto *list = makeList<ListView>(100, "abcdefghij");
         list->addEventListener([](Widget *view, int) { static_cast<ListView *>(view)->getInnerContainerSize(); });
@@ -310,7 +310,7 @@ TEST_F(ListsTest, AChatIsAtItsEndAgainAfterAPressOnBareGroundOrOnWhatGoes) {
 }
 
 // Links look up their text at the touched position.
-TEST_F(ListsTest, AClickFindsItsRowUnderTheFingerThoughALineHasComeMeanwhile) {
+TEST_F(ListsTest, ClicksReachTheRowUnderTheFingerAfterAChange) {
     auto *list = makeList<ListView>(100, "abcdefghij");
     float height = 0;
     list->getItem(9)->setTouchEnabled(true);
@@ -328,7 +328,7 @@ TEST_F(ListsTest, AClickFindsItsRowUnderTheFingerThoughALineHasComeMeanwhile) {
     EXPECT_EQ(findMiddle(list, "j").y, 75);
 }
 
-TEST_F(ListsTest, WhatComesFirstIsSeenHoweverOftenAHandHasSlipped) {
+TEST_F(ListsTest, NewFirstItemsAreVisibleAfterSmallDrags) {
     auto *list = makeList<ListView>(100, "abcdefghij");
     draw();
     for (const char name : std::string("uvwxyz")) {
@@ -340,7 +340,7 @@ TEST_F(ListsTest, WhatComesFirstIsSeenHoweverOftenAHandHasSlipped) {
     }
 }
 
-TEST_F(ListsTest, RowsThatGrowAndShrinkMoveNothingForGoodWhateverWasTapped) {
+TEST_F(ListsTest, RowsThatGrowAndShrinkMoveNothingPermanently) {
     auto *list = makeList<ListView>(200, "abcdefghij");
     list->getItem(5)->setTouchEnabled(true);
     list->jumpToPercent({.y = 50});
@@ -355,7 +355,7 @@ TEST_F(ListsTest, RowsThatGrowAndShrinkMoveNothingForGoodWhateverWasTapped) {
     }
 }
 
-TEST_F(ListsTest, OneLeavesItsBeginningSlowlyThoughARowGrowsInEachFrame) {
+TEST_F(ListsTest, SlowScrollingWorksWhileARowGrows) {
     auto *list = makeList<ListView>(100, "abcdefghij");
     list->scrollToPercent({.y = 100}, 8, false); // one point per frame
     for (int frame = 0; frame < 40; ++frame) {
@@ -366,7 +366,7 @@ TEST_F(ListsTest, OneLeavesItsBeginningSlowlyThoughARowGrowsInEachFrame) {
     EXPECT_NEAR(-findMiddle(list, "a").y + 75, -40, 1);
 }
 
-TEST_F(ListsTest, AFullListStaysAtItsEndWhateverTheHeightsOfItsLines) {
+TEST_F(ListsTest, AFullListStaysAtItsEndWithAnyRowHeights) {
     auto *list = makeList<ListView>(100, "abcdefghij");
     list->jumpToPercent({.y = 100});
     const auto getBelow = [&] { return -list->getInnerContainer()->getPositionY(); };
@@ -385,7 +385,7 @@ TEST_F(ListsTest, AFullListStaysAtItsEndWhateverTheHeightsOfItsLines) {
     EXPECT_EQ(getBelow(), 60);
 }
 
-TEST_F(ListsTest, AtTheBeginningWhatComesIsSeenAndAFilledListIsAsFarFromItAsBefore) {
+TEST_F(ListsTest, AListAtItsBeginningShowsNewItems) {
     auto *list = makeList<ListView>(100, "abcdefghij");
     draw();
     list->insertCustomItem(makeBlank({80, 50}, "x"), 0);
@@ -409,7 +409,7 @@ TEST_F(ListsTest, AtTheBeginningWhatComesIsSeenAndAFilledListIsAsFarFromItAsBefo
     EXPECT_EQ(getScrolled(), 0);
 }
 
-TEST_F(ListsTest, AListThatWasSeenWholeIsAtItsBeginningWhenAHigherRowHasCome) {
+TEST_F(ListsTest, AListThatFitsStaysAtItsBeginning) {
     auto *list = makeList<ListView>(100, "ab");
     draw();
     list->removeItem(0);
@@ -418,9 +418,9 @@ TEST_F(ListsTest, AListThatWasSeenWholeIsAtItsBeginningWhenAHigherRowHasCome) {
     EXPECT_EQ(findMiddle(list, "b").y, 75);
 }
 
-// --- Round and round
+// --- Circular lists
 
-TEST_F(ListsTest, ACircleGoesOnInBothDirectionsAndNoItemJumps) {
+TEST_F(ListsTest, CircularListsScrollSmoothlyInBothDirections) {
     for (const float margin : {0.f, 4.f})
         for (const float step : {7.f, -7.f, 80.f, -80.f}) {
             auto *list = makeList<CircleListView>(120, "abcde");
@@ -434,11 +434,11 @@ TEST_F(ListsTest, ACircleGoesOnInBothDirectionsAndNoItemJumps) {
                 const Rect content = list->getInnerContainer()->getFootprint();
                 ASSERT_TRUE(content.getMinY() <= 0 && content.getMaxY() >= 120);
             }
-            EXPECT_NE(std::string("abcdeabcd").find(spell(list)), std::string::npos);
+            EXPECT_NE(std::string("abcdeabcd").find(getNames(list)), std::string::npos);
         }
 }
 
-TEST_F(ListsTest, ACircleWithinAViewHasRoomEverywhere) {
+TEST_F(ListsTest, CircularListsScrollBeforeTheirOuterView) {
     ScrollView *outer = show(ScrollView::create(), {100, 200});
     outer->setInnerContainerSize({100, 400});
     outer->scrollChildren(0, 100);
@@ -450,74 +450,74 @@ TEST_F(ListsTest, ACircleWithinAViewHasRoomEverywhere) {
     draw();
     drag({50, 100}, {50, 80}, 2);
     EXPECT_EQ(outer->getInnerContainer()->getPositionY(), -100);
-    EXPECT_EQ(spell(list), "eabcd");
+    EXPECT_EQ(getNames(list), "eabcd");
 }
 
-TEST_F(ListsTest, ItemsThatComeOneByOneIntoACircleStayInTheirOrder) {
+TEST_F(ListsTest, CircularListsKeepTheOrderOfNewItems) {
     auto *list = makeList<CircleListView>(100, "");
     for (const char name : std::string("abcde")) {
         list->pushBackCustomItem(makeBlank({80, 50}, {name}));
         draw();
     }
-    EXPECT_EQ(spell(list), "abcde");
+    EXPECT_EQ(getNames(list), "abcde");
 }
 
-TEST_F(ListsTest, AnItemWrapsFromTheTopEdgeButOnlyFromBelowTheBottomEdge) {
+TEST_F(ListsTest, CircularItemsWrapAtTheEdges) {
     auto *list = makeList<CircleListView>(100, "abc");
     list->setBounceEnabled(true);
     list->forceDoLayout();
     list->addEventListener(note());
     EXPECT_FALSE(list->scrollChildren(0, -10));
-    EXPECT_EQ(takeHeard(), "40");
+    EXPECT_EQ(takeReceived(), "40");
     EXPECT_EQ(findMiddle(list, "a").y, 75);
 
     list->getInnerContainer()->setPositionY(0);
     Widget *first = list->getItem(0);
     first->runAction(DelayTime::create(9));
     EXPECT_TRUE(list->scrollChildren(0, 10));
-    EXPECT_EQ(spell(list), "bca");
-    EXPECT_EQ(takeHeard(), "44");
+    EXPECT_EQ(getNames(list), "bca");
+    EXPECT_EQ(takeReceived(), "44");
     EXPECT_EQ(findMiddle(list, "a").y, -15);
     EXPECT_EQ(first->getNumberOfRunningActions(), 0u);
     EXPECT_TRUE(first->isRunning());
 }
 
-TEST_F(ListsTest, ACircleThatIsEmptyOrWithoutHeightStaysInPlace) {
+TEST_F(ListsTest, EmptyCircularListsDoNotMove) {
     auto *list = makeList<CircleListView>(100, "");
     list->forceDoLayout();
     list->addEventListener(note());
     EXPECT_FALSE(list->scrollChildren(0, 10) || list->scrollChildren(0, -10));
-    EXPECT_EQ(heard, "4140");
+    EXPECT_EQ(received, "4140");
     list->pushBackCustomItem(makeBlank({}));
     list->forceDoLayout();
     EXPECT_FALSE(list->scrollChildren(0, 0));
     EXPECT_EQ(list->getInnerContainer()->getPositionY(), 0);
 }
 
-// --- Step by step
+// --- Step lists
 
-TEST_F(ListsTest, PadsLetEachItemReachThePointer) {
+TEST_F(ListsTest, PaddingLetsAllItemsReachThePointer) {
     StepListView *list = makeStepList(0);
     EXPECT_EQ(list->getItem(0)->getContentSize(), (Size{80, 275}));
     EXPECT_EQ(list->getItem(6)->getContentSize(), (Size{80, 75}));
     EXPECT_EQ(list->getInnerContainer()->getBoundingBox().getMaxY(), 400);
     EXPECT_EQ(findMiddle(list, "a").y, 100);
     EXPECT_EQ(findMiddle(makeStepList(4), "e").y, 100);
-    EXPECT_EQ(spell(makeStepList(5)), "abcde");
+    EXPECT_EQ(getNames(makeStepList(5)), "abcde");
 
     list->addChild(makeBlank({80, 50}, "x"));
     list->addChild(makeBlank({80, 50}), 0, "f");
     list->insertCustomItem(makeBlank({80, 50}, "z"), 0);
     list->insertCustomItem(makeBlank({80, 50}), 8);
-    EXPECT_EQ(spell(list), "_zabcdef_x");
+    EXPECT_EQ(getNames(list), "_zabcdef_x");
     list->removeAllItems();
     list->pushBackCustomItem(makeBlank({80, 50}, "n"));
     list->InitialForStep(0);
     list->InitialForStep(0);
-    EXPECT_EQ(spell(list), "__n__");
+    EXPECT_EQ(getNames(list), "__n__");
 }
 
-TEST_F(ListsTest, ItemsOfAnyScaleAndHeightBeginOnThePointer) {
+TEST_F(ListsTest, ItemsOfAllSizesStartAtThePointer) {
     for (int pointed = 0; pointed < 10; ++pointed) {
         auto *list = makeList<StepListView>(90, "abcdefghij");
         list->SetPointer({0, 45});
@@ -530,7 +530,7 @@ TEST_F(ListsTest, ItemsOfAnyScaleAndHeightBeginOnThePointer) {
     }
 }
 
-TEST_F(ListsTest, ADragSnapsToTheNearestItemAndTellsOnlyANewOne) {
+TEST_F(ListsTest, DragsSnapToTheNearestItem) {
     StepListView *list = makeStepList(0);
     list->addGenericEventListener(note("g"));
     const std::tuple<float, const char *, const char *> drags[] = {
@@ -539,32 +539,32 @@ TEST_F(ListsTest, ADragSnapsToTheNearestItemAndTellsOnlyANewOne) {
         drag({90, 100}, {90, 100 + way}, 2);
         pass(10);
         EXPECT_FLOAT_EQ(findMiddle(list, item).y, 100);
-        EXPECT_EQ(takeHeard(), events);
+        EXPECT_EQ(takeReceived(), events);
     }
     list->SetAttenuated(false);
     list->SetAutoScrollTime(4 * kFrame);
     for (const int index : {2, -1, 5}) list->SetSelectedItemIdx(index);
     pass(1);
     EXPECT_NEAR(findMiddle(list, "e").y, 75, 0.01);
-    EXPECT_EQ(takeHeard(), "1:2 g1");
+    EXPECT_EQ(takeReceived(), "1:2 g1");
 }
 
-TEST_F(ListsTest, DraggingTheTouchedItemOnByOneIsToldAndSoIsLeavingTheFirstPointed) {
+TEST_F(ListsTest, ReportsANewItemWhenTheTouchedItemIsDragged) {
     StepListView *list = makeStepList(2);
     list->getChildByName("c")->setPositionX(40);
     list->getItem(3)->setTouchEnabled(true);
     drag({40, 100}, {40, 150}, 2);
-    EXPECT_EQ(takeHeard(), "1:3 ");
+    EXPECT_EQ(takeReceived(), "1:3 ");
     EXPECT_EQ(list->getCurSelectedIndex(), 3); // index of "c" among all items, including pads
     pass(10);
     click({40, 150});
-    EXPECT_EQ(takeHeard(), "");
+    EXPECT_EQ(takeReceived(), "");
 
     makeStepList(2)->SetSelectedItemIdx(0);
-    EXPECT_EQ(takeHeard(), "1:0 ");
+    EXPECT_EQ(takeReceived(), "1:0 ");
 }
 
-TEST_F(ListsTest, BothEndsCanBeSelectedWhateverWasRemovedAndInAClone) {
+TEST_F(ListsTest, BothEndsCanBeSelectedAfterChanges) {
     // Without a pad, the edge of the list keeps the last item away from the pointer.
     for (const auto &[removed, lastY] : {std::pair(0, 175), {3, 100}, {6, 75}, {7, 100}}) {
         StepListView *original = makeStepList(1);
@@ -574,7 +574,7 @@ TEST_F(ListsTest, BothEndsCanBeSelectedWhateverWasRemovedAndInAClone) {
         auto *list = show(static_cast<StepListView *>(original->clone()));
         const int last = removed == 3 ? 3 : 4;
         for (const int index : {last + 1, 0, last}) list->SetSelectedItemIdx(index);
-        EXPECT_EQ(takeHeard(), "11") << removed;
+        EXPECT_EQ(takeReceived(), "11") << removed;
         pass(10);
         EXPECT_FLOAT_EQ(findMiddle(list, "e").y, float(lastY)) << removed;
     }
@@ -582,7 +582,7 @@ TEST_F(ListsTest, BothEndsCanBeSelectedWhateverWasRemovedAndInAClone) {
 
 // --- Pages
 
-TEST_F(ListsTest, ADragTurnsToTheNearestPageAndAFlickToTheNext) {
+TEST_F(ListsTest, DragsTurnToTheNearestPageAndFlicksToTheNext) {
     PageView *pages = show(PageView::create(), {200, 100});
     for (int count = 0; count < 3; ++count) pages->addPage(Layout::create());
     pages->addEventListener(note());
@@ -595,7 +595,7 @@ TEST_F(ListsTest, ADragTurnsToTheNearestPageAndAFlickToTheNext) {
         EXPECT_THAT(pages->getItem(page)->convertToWorldSpace({}), IsNear(0, 0));
     }
     pages->scrollToPage(3);
-    EXPECT_EQ(heard, "000");
+    EXPECT_EQ(received, "000");
 
     const Widget *shown = pages->getItem(1);
     pages->setContentSize({300, 50});
@@ -606,7 +606,7 @@ TEST_F(ListsTest, ADragTurnsToTheNearestPageAndAFlickToTheNext) {
     EXPECT_EQ(shown->getContentSize(), (Size{300, 50}));
 }
 
-TEST_F(ListsTest, APageThatTurnsAsItsViewLeavesTheSceneHasTurned) {
+TEST_F(ListsTest, APageFinishesTurningWhenItsViewLeavesTheScene) {
     const RefPtr pages = show(PageView::create(), {200, 100});
     for (int count = 0; count < 3; ++count) {
         Layout *page = Layout::create();
@@ -622,13 +622,13 @@ TEST_F(ListsTest, APageThatTurnsAsItsViewLeavesTheSceneHasTurned) {
         scene->addChild(pages);
         if (!byHand) pass(20); // the scrolling continues
         EXPECT_EQ(pages->getInnerContainer()->getPositionX(), byHand ? -200 : -400);
-        takeHeard();
+        takeReceived();
         click({50, 50});
-        EXPECT_EQ(takeHeard(), "02");
+        EXPECT_EQ(takeReceived(), "02");
     }
 }
 
-TEST_F(ListsTest, WhatGoesFurtherUpOrDownThanAsideTurnsNoPage) {
+TEST_F(ListsTest, VerticalDragsTurnNoPage) {
     PageView *pages = show(PageView::create(), {100, 300});
     for (int count = 0; count < 3; ++count) {
         ListView *list = ListView::create();

@@ -19,7 +19,7 @@ struct ScrollViewTest : WidgetFixture {
     const RefPtr<Layout> inner = scroll->getInnerContainer();
 };
 
-TEST_F(ScrollViewTest, AStepKeepsToItsDirectionAndStopsAtEdgesOrAThirdBeyond) {
+TEST_F(ScrollViewTest, ScrollsInItsDirectionUpToTheEdges) {
     const struct {
         Direction direction;
         bool bounces;
@@ -43,11 +43,11 @@ TEST_F(ScrollViewTest, AStepKeepsToItsDirectionAndStopsAtEdgesOrAThirdBeyond) {
         scroll->setBounceEnabled(bounces);
         EXPECT_EQ(scroll->scrollChildren(offset.x, offset.y), events == "4");
         EXPECT_THAT(inner->getPosition(), IsNear(end.x, end.y));
-        EXPECT_EQ(takeHeard(), events);
+        EXPECT_EQ(takeReceived(), events);
     }
 }
 
-TEST_F(ScrollViewTest, TheTopStaysWhereItIsWhenContentOrViewChange) {
+TEST_F(ScrollViewTest, KeepsItsTopWhenSizesChange) {
     scroll->scrollChildren(0, 50);
     scroll->setInnerContainerSize({0, 1000});
     EXPECT_EQ(inner->getBoundingBox(), Rect(0, -650, 300, 1000));
@@ -58,7 +58,7 @@ TEST_F(ScrollViewTest, TheTopStaysWhereItIsWhenContentOrViewChange) {
 }
 
 // Expected distance: speed^2 / (2 * deceleration), minus a part of the last frame.
-TEST_F(ScrollViewTest, AGlideBeginsWithTheDragsSpeed) {
+TEST_F(ScrollViewTest, InertiaStartsWithTheSpeedOfTheDrag) {
     const struct {
         float way;
         int frames;
@@ -83,7 +83,7 @@ TEST_F(ScrollViewTest, AGlideBeginsWithTheDragsSpeed) {
     }
 }
 
-TEST_F(ScrollViewTest, TheLastAverageForgetsWhatWasLongAgoAndSurvivesAFrameWithoutTime) {
+TEST_F(ScrollViewTest, RecentSpeedIgnoresOldMovesAndEmptyFrames) {
     scroll->setAutoScrollSpeedLastAverage(true);
     auto glideAfter = [&](float lastMove, int restingFrames, float lastInterval) {
         scroll->jumpToPercent({.y = 0});
@@ -101,11 +101,11 @@ TEST_F(ScrollViewTest, TheLastAverageForgetsWhatWasLongAgoAndSurvivesAFrameWitho
     EXPECT_EQ(glideAfter(0, 0, 0), 0);
 }
 
-TEST_F(ScrollViewTest, ABounceTakesOneOverItsScaleSeconds) {
+TEST_F(ScrollViewTest, BouncesBackInTheConfiguredTime) {
     scroll->setBounceEnabled(true);
     scroll->addEventListener(note());
     drag({10, 200}, {10, 140}, 2);
-    EXPECT_EQ(heard, "440");
+    EXPECT_EQ(received, "440");
     pass(1);
     EXPECT_NEAR(getScrolled(), -58.32f, 1e-3f) << "it sets off gently";
     pass(8);
@@ -124,7 +124,7 @@ TEST_F(ScrollViewTest, ABounceTakesOneOverItsScaleSeconds) {
     EXPECT_EQ(copy->getInnerContainer()->getPositionY(), -2000);
 }
 
-TEST_F(ScrollViewTest, ItTravelsEvenlyOrSlowingDownUntilAPressStopsIt) {
+TEST_F(ScrollViewTest, ScrollsEvenlyOrSlowsDownUntilPressed) {
     for (const auto &[attenuated, halfWay] : {std::pair(false, 500), {true, 750}}) {
         scroll->jumpToPercent({.y = 0});
         scroll->scrollToPercent({100, 50}, 10 * kFrame, attenuated);
@@ -140,7 +140,7 @@ TEST_F(ScrollViewTest, ItTravelsEvenlyOrSlowingDownUntilAPressStopsIt) {
     EXPECT_NEAR(getScrolled(), 1100, 0.01);
 }
 
-TEST_F(ScrollViewTest, ADragThatBeginsOnAButtonScrollsAndIsNoClickEvenBackAtItsStart) {
+TEST_F(ScrollViewTest, DraggingAButtonScrollsWithoutAClick) {
     Button *button = Button::create();
     button->setContentSize({600, 600});
     button->setPosition(150, 2150);
@@ -154,15 +154,15 @@ TEST_F(ScrollViewTest, ADragThatBeginsOnAButtonScrollsAndIsNoClickEvenBackAtItsS
         EXPECT_EQ(getScrolled(), swallows ? 26 : 30);
         moveTo({50, 51});
         lift({50, 51});
-        EXPECT_EQ(takeHeard(), "01113");
+        EXPECT_EQ(takeReceived(), "01113");
     }
     press({50, 50});
     moveTo({53, 53});
     lift({53, 53});
-    EXPECT_EQ(takeHeard(), "012");
+    EXPECT_EQ(takeReceived(), "012");
 }
 
-TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsNoClickButOneAfterAClickIs) {
+TEST_F(ScrollViewTest, ATouchThatStopsScrollingIsNoClick) {
     Button *button = Button::create();
     button->setContentSize({300, 2300});
     button->setAnchorPoint(Vec2::ZERO);
@@ -171,16 +171,16 @@ TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsNoClickButOneAfterAClickIs) {
     for (const bool swallows : {true, false}) {
         button->setSwallowTouches(swallows);
         drag({50, 50}, {50, 150}, 5);
-        takeHeard();
+        takeReceived();
         pass(3);
         const float caught = getScrolled();
         click({50, 50});
         pass(3);
-        EXPECT_EQ(takeHeard(), "03");
+        EXPECT_EQ(takeReceived(), "03");
         EXPECT_NEAR(getScrolled(), caught, 0.5);
         for (int count = 0; count < 3; ++count) {
             drag({50, 50}, {53, 53}, 2); // a finger that slips a little
-            EXPECT_EQ(takeHeard(), "0112");
+            EXPECT_EQ(takeReceived(), "0112");
         }
     }
     // After a touch that stops a glide, dragging starts with the first point of motion.
@@ -194,45 +194,45 @@ TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsNoClickButOneAfterAClickIs) {
 
 // Widgets that a gliding view moves under the finger must not react to the touch that stops it. When the view is at
 // rest, they react and can be dragged.
-TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsHeardByNothingThatActsAtOnce) {
-    const auto makeCard = [&](const Vec2 &place) {
+TEST_F(ScrollViewTest, ATouchThatStopsScrollingReachesNoWidget) {
+    const auto makeCard = [&](const Vec2 &position) {
         Widget *card = makeBlank({300, 2300});
         card->setTouchEnabled(true);
         card->setPropagateTouchEvents(false);
         card->addTouchEventListener(note());
-        card->setPosition(place);
+        card->setPosition(position);
         return card;
     };
-    const auto makeSlider = [&](const Vec2 &place) {
+    const auto makeSlider = [&](const Vec2 &position) {
         Slider *slider = Slider::create();
         slider->ignoreContentAdaptWithSize(false);
         slider->setContentSize({300, 2300});
         slider->addEventListener(note());
-        slider->setPosition(place);
+        slider->setPosition(position);
         return slider;
     };
     const std::function<Widget *(const Vec2 &)> makers[] = {
         makeCard, makeSlider,
-        [&](const Vec2 &place) {
-            Slider *slider = makeSlider(place);
+        [&](const Vec2 &position) {
+            Slider *slider = makeSlider(position);
             slider->setPropagateTouchEvents(true);
             return slider;
         },
-        [&](const Vec2 &place) { // passes touches through to the card below it
-            Widget *card = makeCard(place), *glass = makeBlank({300, 2300});
+        [&](const Vec2 &position) { // passes touches through to the card below it
+            Widget *card = makeCard(position), *glass = makeBlank({300, 2300});
             glass->setAnchorPoint(Vec2::ZERO);
             glass->setTouchEnabled(true);
             glass->setSwallowTouches(false);
             card->addChild(glass);
             return card;
         },
-        [&](const Vec2 &place) {
+        [&](const Vec2 &position) {
             RichText *text = RichText::create();
             text->pushBackElement(RichElementCustomNode::create(makeBlank({300, 2300})));
             text->getElement(0)->setTouchEnabled(true);
             text->setTouchEnabled(true);
-            text->addElementTouchEventListener([&](RichElement *, Touch *, Event *) { heard += "link"; });
-            text->setPosition(place);
+            text->addElementTouchEventListener([&](RichElement *, Touch *, Event *) { received += "link"; });
+            text->setPosition(position);
             return text;
         }};
     for (const float turned : {0.f, 90.f})
@@ -249,20 +249,20 @@ TEST_F(ScrollViewTest, ATouchThatStopsAGlideIsHeardByNothingThatActsAtOnce) {
             drag({50, 50}, turned ? Vec2{150, 50} : Vec2{50, 150}, 5);
             widget->setTouchEnabled(true);
             pass(3);
-            takeHeard();
+            takeReceived();
             const float caught = getScrolled();
             EXPECT_GT(caught, 100);
             click({70, 70});
             pass(5);
             EXPECT_NEAR(getScrolled(), caught, 0.7f);
-            EXPECT_EQ(takeHeard(), "");
+            EXPECT_EQ(takeReceived(), "");
             click({80, 70});
-            EXPECT_NE(takeHeard(), "");
+            EXPECT_NE(takeReceived(), "");
             widget->removeFromParent();
         }
 }
 
-TEST_F(ScrollViewTest, OneThatLeavesTheSceneIsAtRestWhenItIsBackButGoesOnWhereTheGameHasSentIt) {
+TEST_F(ScrollViewTest, StopsScrollingOutsideTheSceneUnlessAskedByTheGame) {
     Button *button = Button::create();
     button->setContentSize({300, 2300});
     button->setAnchorPoint(Vec2::ZERO);
@@ -278,13 +278,13 @@ TEST_F(ScrollViewTest, OneThatLeavesTheSceneIsAtRestWhenItIsBackButGoesOnWhereTh
         EXPECT_NEAR(getScrolled(), left, 0.5f);
         pass(60);
         EXPECT_NEAR(getScrolled(), byHand ? left : 1000, 0.5f);
-        takeHeard();
+        takeReceived();
         click({50, 50});
-        EXPECT_EQ(takeHeard(), "02");
+        EXPECT_EQ(takeReceived(), "02");
     }
 }
 
-TEST_F(ScrollViewTest, OneThatItsListenerTakesAwayBeyondItsTopIsBackAtIt) {
+TEST_F(ScrollViewTest, ReturnsToItsTopAfterItsListenerRemovesIt) {
     scroll->setBounceEnabled(true);
     scroll->addEventListener([&](Widget *, int) {
         if (getScrolled() < -40) scroll->removeFromParent();
@@ -295,7 +295,7 @@ TEST_F(ScrollViewTest, OneThatItsListenerTakesAwayBeyondItsTopIsBackAtIt) {
     EXPECT_EQ(getScrolled(), 0);
 }
 
-TEST_F(ScrollViewTest, WhereItsListenerSendsItInMidDragItStays) {
+TEST_F(ScrollViewTest, ListenersMayScrollItDuringADrag) {
     scroll->setBounceEnabled(true);
     const std::function<void()> ways[] = {[&] { scroll->jumpToPercent({.y = 0}); },
                                           [&] { scroll->removeFromParent(), scene->addChild(scroll); }};
@@ -311,7 +311,7 @@ TEST_F(ScrollViewTest, WhereItsListenerSendsItInMidDragItStays) {
     }
 }
 
-TEST_F(ScrollViewTest, AGlideGoesByWholePixelsOfTheWindow) {
+TEST_F(ScrollViewTest, ScrollsByWholePixels) {
     view->setDesignResolutionSize(800, 600, ResolutionPolicy::EXACT_FIT);
     scroll->setScale(0.7f);
     const auto getPixel = [&] { return inner->convertToWorldSpace({}).y * 0.8f; };
@@ -337,7 +337,7 @@ TEST_F(ScrollViewTest, AGlideGoesByWholePixelsOfTheWindow) {
     }
 }
 
-TEST_F(ScrollViewTest, AfterAGlideItRestsOnAPixelOfTheWindowAndBeyondNoEdge) {
+TEST_F(ScrollViewTest, StopsAtAWholePixelInsideTheEdges) {
     view->setDesignResolutionSize(800, 600, ResolutionPolicy::EXACT_FIT);
     scroll->setPosition(10.3f, 20.7f);
     scroll->setBounceEnabled(true);
@@ -350,10 +350,10 @@ TEST_F(ScrollViewTest, AfterAGlideItRestsOnAPixelOfTheWindowAndBeyondNoEdge) {
     }
     for (const float rest : {0.1f, 0.4f, 0.7f, 1.f, 1.3f}) { // distance from the end in points
         inner->setPosition(0, -rest);
-        takeHeard();
+        takeReceived();
         click({50, 50});
         pass(2);
-        EXPECT_EQ(heard, "");
+        EXPECT_EQ(received, "");
         EXPECT_LE(inner->getPositionY(), 0);
     }
     scroll->scrollToPercent({.y = 33.33f}, 0.1f, true);
@@ -361,7 +361,7 @@ TEST_F(ScrollViewTest, AfterAGlideItRestsOnAPixelOfTheWindowAndBeyondNoEdge) {
     EXPECT_FLOAT_EQ(getScrolled(), 666.6f);
 }
 
-TEST_F(ScrollViewTest, ItFollowsOneFingerAndLetsGoOfATouchThatIsLost) {
+TEST_F(ScrollViewTest, FollowsOneFingerAndDropsLostTouches) {
     scroll->setBounceEnabled(true);
     press({10, 200});
     press({20, 200}, 1);
@@ -375,7 +375,7 @@ TEST_F(ScrollViewTest, ItFollowsOneFingerAndLetsGoOfATouchThatIsLost) {
     EXPECT_EQ(getScrolled(), 0);
 }
 
-TEST_F(ScrollViewTest, ItLetsGoOfADragWhenItMayNotBeDraggedAnyMoreAndThatIsStillNoClick) {
+TEST_F(ScrollViewTest, DisablingADragKeepsItFromBeingAClick) {
     Button *button = Button::create();
     button->setContentSize({300, 300});
     button->setAnchorPoint(Vec2::ZERO);
@@ -397,13 +397,13 @@ TEST_F(ScrollViewTest, ItLetsGoOfADragWhenItMayNotBeDraggedAnyMoreAndThatIsStill
         moveTo({10, 90});
         lift({10, 90});
         EXPECT_EQ(getScrolled(), 20);
-        EXPECT_EQ(takeHeard(), "01113");
+        EXPECT_EQ(takeReceived(), "01113");
         click({10, 90});
-        EXPECT_EQ(takeHeard(), "02");
+        EXPECT_EQ(takeReceived(), "02");
     }
 }
 
-TEST_F(ScrollViewTest, AListenerMaySendItElsewhereWhenItArrives) {
+TEST_F(ScrollViewTest, ListenersMayScrollFurtherAtTheEnd) {
     scroll->addEventListener([&](Widget *, int event) {
         if (event == int(ScrollView::EventType::SCROLL_TO_BOTTOM)) scroll->scrollToPercent({.y = 10}, 0.1f, true);
     });
@@ -412,7 +412,7 @@ TEST_F(ScrollViewTest, AListenerMaySendItElsewhereWhenItArrives) {
     EXPECT_FLOAT_EQ(getScrolled(), 200);
 }
 
-TEST_F(ScrollViewTest, TheExtensionsViewScrollsItsContainer) {
+TEST_F(ScrollViewTest, TheExtensionViewScrollsItsContainer) {
     Node *map = Node::create();
     map->setContentSize({500, 400});
     auto *window = show(extension::ScrollView::create({100, 100}, map));
@@ -451,7 +451,7 @@ struct NestedViews : WidgetFixture {
     Widget *row = Widget::create();
 };
 
-TEST_F(NestedViews, OneAloneFollowsATouchToItsEnd) {
+TEST_F(NestedViews, OnlyOneViewFollowsATouch) {
     const struct {
         Vec2 from;                // scroll positions of the outer and the inner view
         std::vector<float> moves; // positions of the finger, upwards from where it started

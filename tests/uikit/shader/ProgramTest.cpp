@@ -32,7 +32,7 @@ struct ProgramTest : KitTest {
     }
 };
 
-TEST_F(ProgramTest, ShadersOfTextsAreNumberedAndMissingSourcesAreRefused) {
+TEST_F(ProgramTest, RefusesMissingShadersAndNumbersUnnamedOnes) {
     auto nextNames = [&] {
         GLProgram::createWithByteArrays("", "")->use();
         return std::pair(renderer.state.vertexShader->name, renderer.state.pixelShader->name);
@@ -48,14 +48,14 @@ TEST_F(ProgramTest, ShadersOfTextsAreNumberedAndMissingSourcesAreRefused) {
     EXPECT_EQ(logged("b.ps"), 0);
 }
 
-TEST_F(ProgramTest, APairThatDoesNotCompileGivesNoProgram) {
+TEST_F(ProgramTest, ShadersThatDoNotCompileCreateNoProgram) {
     renderer.shaderFiles = {{"good", ""}, {"bad", "#error"}};
     EXPECT_TRUE(GLProgram::createWithFilenames("good", "good"));
     EXPECT_FALSE(GLProgram::createWithFilenames("good", "bad"));
     EXPECT_FALSE(GLProgram::createWithByteArrays("#error", ""));
 }
 
-TEST_F(ProgramTest, TheKitSetsItsOwnUniforms) {
+TEST_F(ProgramTest, SetsBuiltInUniforms) {
     GLProgramState *state = stateOf("uniform mat4 CC_MVPMatrix; uniform mat4 CC_MVMatrix; uniform vec4 CC_SinTime;"
                                     "uniform vec4 CC_Random01; uniform int CC_Texture2; uniform mat4 CC_NormalMatrix;"
                                     "uniform vec2 points[0];");
@@ -79,7 +79,7 @@ TEST_F(ProgramTest, TheKitSetsItsOwnUniforms) {
     EXPECT_NE(apply(state).at("CC_Random01"), random);
 }
 
-TEST_F(ProgramTest, TimeGoesOnEvenlyForAsLongAsTheGameRuns) {
+TEST_F(ProgramTest, ShaderTimeIsPreciseAfterManyDays) {
     GLProgramState *state = stateOf("uniform vec4 CC_Time;");
     Director &director = *Director::getInstance();
     for (const double start : {7100 - 1 / 120., 30. * 86400}) {
@@ -97,7 +97,7 @@ TEST_F(ProgramTest, TimeGoesOnEvenlyForAsLongAsTheGameRuns) {
     }
 }
 
-TEST_F(ProgramTest, TheCacheMakesAProgramWithItsVariantWhenItIsAskedFor) {
+TEST_F(ProgramTest, TheCacheCreatesProgramsOnDemand) {
     GLProgramCache &cache = *GLProgramCache::getInstance();
     const RefPtr first = cache.getGLProgram("ShaderPositionTexture");
     EXPECT_TRUE(first->isCompiled());
@@ -132,7 +132,7 @@ TEST_F(ProgramTest, TheCacheMakesAProgramWithItsVariantWhenItIsAskedFor) {
     EXPECT_EQ(logged("deallocing GLProgram: "), 2 * int(std::size(cases)) + 2);
 }
 
-TEST_F(ProgramTest, AProgramWithoutFilesStaysInTheCacheAndAReloadMendsIt) {
+TEST_F(ProgramTest, AReloadRepairsProgramsWithoutFiles) {
     renderer.hasKitShaders = false;
     GLProgramCache &cache = *GLProgramCache::getInstance();
     GLProgramState *state = GLProgramState::getOrCreateWithGLProgramName("ShaderPosition_uColor");
@@ -148,7 +148,7 @@ TEST_F(ProgramTest, AProgramWithoutFilesStaysInTheCacheAndAReloadMendsIt) {
     EXPECT_EQ(logged("loadDefaultGLProgram:510, error shader type"), 1);
 }
 
-TEST_F(ProgramTest, AStateSetsAllItsValuesAndNoMoreThanItWasGiven) {
+TEST_F(ProgramTest, AStateSetsAllItsValues) {
     GLProgramState *state = stateOf("uniform vec4 v; uniform int n; uniform float unset; uniform mat3 odd;");
     state->setUniformVec4("v", {1, 2, 3, 4});
     state->setUniformFloat("v", 9);
@@ -161,7 +161,7 @@ TEST_F(ProgramTest, AStateSetsAllItsValuesAndNoMoreThanItWasGiven) {
     EXPECT_EQ(logged("hal::Uniform not found: absent") + logged("hal::Uniform at location not found: 99"), 2);
 }
 
-TEST_F(ProgramTest, ValuesOutlastANewCompilation) {
+TEST_F(ProgramTest, ValuesSurviveARecompilation) {
     GLProgramState *state = stateOf("uniform float gone; uniform float kept;");
     Texture2D *texture = newTexture();
     state->setUniformFloat("kept", 5);
@@ -179,7 +179,7 @@ TEST_F(ProgramTest, ValuesOutlastANewCompilation) {
     EXPECT_NE(program.getUniformsVersion(), version);
 }
 
-TEST_F(ProgramTest, ASamplersLastDigitIsItsStageInEveryState) {
+TEST_F(ProgramTest, TheLastDigitOfASamplerIsItsStage) {
     GLProgramState *first = stateOf(""), *second = GLProgramState::create(first->getGLProgram());
     first->setUniformTexture("mask3", newTexture());
     second->setUniformTexture("mask3", newTexture());
@@ -191,7 +191,7 @@ TEST_F(ProgramTest, ASamplersLastDigitIsItsStageInEveryState) {
     EXPECT_TRUE(renderer.state.textures[3] && !renderer.state.textures[1]);
 }
 
-TEST_F(ProgramTest, MaterialsAreEqualWhenAllThatDrawsIs) {
+TEST_F(ProgramTest, EqualMaterialsHaveTheSameId) {
     GLProgramState *a = stateOf("uniform vec2 v;"), *b = GLProgramState::create(a->getGLProgram());
     Texture2D *texture = newTexture();
     EXPECT_EQ(materialOf(a, texture), materialOf(b, texture));
@@ -212,7 +212,7 @@ TEST_F(ProgramTest, MaterialsAreEqualWhenAllThatDrawsIs) {
     EXPECT_THAT(apply(b).at("v"), ElementsAre(7, 8));
 }
 
-TEST_F(ProgramTest, ASeparateAlphaIsDrawnWithItsOwnProgramAndTheSameValues) {
+TEST_F(ProgramTest, SeparateAlphaTexturesUseTheirOwnProgram) {
     Texture2D *colors = newTexture(), *alpha = newTexture();
     colors->setSeparateAlphaTexture(alpha);
     auto draw = [&](const char *key) {

@@ -36,7 +36,7 @@ struct SpriteTest : KitTest {
     SpriteFrameCache &frames = *SpriteFrameCache::getInstance();
 };
 
-TEST_F(SpriteTest, WhatIsMissingGivesNoSpriteAndChangesLittle) {
+TEST_F(SpriteTest, MissingFilesCreateNoSprite) {
     EXPECT_FALSE(Sprite::create("missing.png") || Sprite::createWithSpriteFrameName("missing") ||
                  Sprite::createWithTexture(nullptr) || SpriteBatchNode::create("missing.png"));
     Sprite *sprite = Sprite::createWithSpriteFrameName("b");
@@ -48,7 +48,7 @@ TEST_F(SpriteTest, WhatIsMissingGivesNoSpriteAndChangesLittle) {
     EXPECT_EQ(sprite->getContentSize(), Size::ZERO);
 }
 
-TEST_F(SpriteTest, ARectangleCountsFromTheFrameUntilAnotherTextureComes) {
+TEST_F(SpriteTest, TextureRectsAreRelativeToTheFrame) {
     Sprite *sprite = Sprite::createWithSpriteFrameName("b");
     sprite->setTextureRect({0, 1, 1, 1});
     EXPECT_EQ(sprite->getTextureRect(), Rect(2, 1, 1, 1));
@@ -58,7 +58,7 @@ TEST_F(SpriteTest, ARectangleCountsFromTheFrameUntilAnotherTextureComes) {
     EXPECT_EQ(sprite->getTextureRect(), Rect(1, 0, 1, 1));
 }
 
-TEST_F(SpriteTest, TheContentScaleFactorIsPixelsAPoint) {
+TEST_F(SpriteTest, ContentScaleFactorIsPixelsPerPoint) {
     Director::getInstance()->setContentScaleFactor(2);
     Director::getInstance()->setContentScaleFactor(0);
     const Sprite *sprite = Sprite::create("ui/sheet.png");
@@ -66,7 +66,7 @@ TEST_F(SpriteTest, TheContentScaleFactorIsPixelsAPoint) {
     EXPECT_EQ(sprite->getQuad().br.texCoords.u, 1);
 }
 
-TEST_F(SpriteTest, APremultipliedTextureDarkensWithItsOpacityAndACloneLooksTheSame) {
+TEST_F(SpriteTest, PremultipliedTexturesDarkenWithTheOpacity) {
     Texture2D *texture = Director::getInstance()->getTextureCache()->addImage("other.png");
     Sprite *sprite = Sprite::createWithSpriteFrameName("a");
     sprite->setColor({255, 100, 0});
@@ -82,7 +82,7 @@ TEST_F(SpriteTest, APremultipliedTextureDarkensWithItsOpacityAndACloneLooksTheSa
     EXPECT_EQ(std::memcmp(&copy->getQuad(), &sprite->getQuad(), sizeof(V3F_C4B_T2F_Quad)), 0);
 }
 
-TEST_F(SpriteTest, ABrokenSheetAddsNothing) {
+TEST_F(SpriteTest, BrokenSheetsAddNothing) {
     const std::pair<const char *, SheetFile> cases[] = {
         {"no rectangle", {"ui/sheet.png", {{"x", "{{0,0},{1,1}}"}, {"y"}}}},
         {"cut", {"ui/sheet.png", {{"x", "{{0,0},{1,"}}}},
@@ -99,7 +99,7 @@ TEST_F(SpriteTest, ABrokenSheetAddsNothing) {
     EXPECT_EQ(logged("cocos2d: SpriteFrameCache:"), 6);
 }
 
-TEST_F(SpriteTest, PurgingDropsWhatNobodyShowsAndASheetCanComeAgain) {
+TEST_F(SpriteTest, PurgingRemovesUnusedFrames) {
     scene->addChild(Sprite::createWithSpriteFrameName("a"));
     Sprite::create("other.png");
     tick(0);
@@ -110,7 +110,7 @@ TEST_F(SpriteTest, PurgingDropsWhatNobodyShowsAndASheetCanComeAgain) {
     EXPECT_TRUE(frames.hasSpriteFrame("b"));
 }
 
-TEST_F(SpriteTest, AnAnimationShowsEachFrameForItsTime) {
+TEST_F(SpriteTest, AnimationsShowEachFrameForItsTime) {
     std::vector<SpriteFrame *> list;
     for (const char *name : {"a", "b", "c"}) list.push_back(frames.getSpriteFrameByName(name));
     Animation *animation = Animation::createWithSpriteFrames(list, 0.1f);
@@ -129,7 +129,7 @@ TEST_F(SpriteTest, AnAnimationShowsEachFrameForItsTime) {
     EXPECT_FALSE(Animation::createWithSpriteFrames({nullptr}, 1));
 }
 
-TEST_F(SpriteTest, ABatchNodeLendsItsBlendingToTheSpritesOfItsTexture) {
+TEST_F(SpriteTest, BatchNodesSetTheBlendingOfTheirSprites) {
     SpriteBatchNode *batch = SpriteBatchNode::create("ui/sheet.png");
     batch->setBlendFunc(BlendFunc::DISABLE);
     Sprite *outer = Sprite::createWithSpriteFrameName("a");
@@ -145,7 +145,7 @@ TEST_F(SpriteTest, ABatchNodeLendsItsBlendingToTheSpritesOfItsTexture) {
     EXPECT_THAT(draws, ElementsAre(std::pair(4, false), std::pair(2, true), std::pair(2, true)));
 }
 
-TEST_F(SpriteTest, ALabelsLettersAreCellsAndWhatIsNoneLeavesAGap) {
+TEST_F(SpriteTest, LabelAtlasSkipsUnknownCharacters) {
     EXPECT_FALSE(LabelAtlas::create("", "ui/sheet.png", 0, 2, '0'));
     LabelAtlas *label = LabelAtlas::create("1", "ui/sheet.png", 2, 2, '0');
     scene->addChild(label);
@@ -164,7 +164,7 @@ TEST_F(SpriteTest, ALabelsLettersAreCellsAndWhatIsNoneLeavesAGap) {
 }
 
 // The queue of a panel runs twice if the panel gets another parent while it is drawn.
-TEST_F(SpriteTest, APictureIsSavedOnceThoughItsQueueRunsTwice) {
+TEST_F(SpriteTest, RenderTexturesAreSavedOnceIfTheirQueueRunsTwice) {
     Director &director = *Director::getInstance();
     GroupCommand group;
     int saved = 0;
@@ -178,7 +178,7 @@ TEST_F(SpriteTest, APictureIsSavedOnceThoughItsQueueRunsTwice) {
 }
 
 // The number of cells is infinity divided by infinity. The sanitizers check how that is converted.
-TEST_F(SpriteTest, AnEndlessSheetOfEndlessCellsShowsNoLetter) {
+TEST_F(SpriteTest, LabelAtlasHandlesInfiniteSizes) {
     folder.Write("large.png", PictureFile("wwwww wwwww wwwww wwwww wwwww"));
     Texture2D *texture = Director::getInstance()->getTextureCache()->addImage("large.png");
     Director::getInstance()->setContentScaleFactor(std::numeric_limits<float>::min());

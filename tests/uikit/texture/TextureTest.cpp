@@ -34,7 +34,7 @@ std::string blockFile(bool withAlpha) {
 
 // --- Images
 
-TEST_F(ImageTest, APictureComesTopRowFirstWhetherPackedOrNot) {
+TEST_F(ImageTest, LoadsCompressedAndUncompressedFiles) {
     const std::string png = PictureFile("r h"), tga = PictureFile("r h", ImageFileType::TGA);
     for (const auto &[file, type] : {std::pair(png, Image::Format::PNG),
                                      {tga, Image::Format::TGA},
@@ -50,7 +50,7 @@ TEST_F(ImageTest, APictureComesTopRowFirstWhetherPackedOrNot) {
     }
 }
 
-TEST_F(ImageTest, WhatIsBrokenOrNoKitImageIsRefused) {
+TEST_F(ImageTest, RefusesBrokenAndUnsupportedFiles) {
     const std::string png = PictureFile("rg bw"), gzip = GzipFile(png), ccz = CczFile{png}.Bytes();
     const auto size = uint32_t(png.size());
     const std::pair<const char *, std::string> cases[] = {
@@ -74,7 +74,7 @@ TEST_F(ImageTest, WhatIsBrokenOrNoKitImageIsRefused) {
     EXPECT_TRUE(unpack(AsBytes(bomb), 99999).isNull());
 }
 
-TEST_F(ImageTest, LevelsAreListedUpToSixteen) {
+TEST_F(ImageTest, ListsUpToSixteenLevels) {
     cocos2d::Image image;
     const DDSFile dxt5{.width = 8, .height = 8, .levels = 4, .fourCC = 0x35545844, .data = std::string(112, 0)};
     ASSERT_TRUE(image.initWithImageData(AsBytes(dxt5.Bytes())));
@@ -90,7 +90,7 @@ TEST_F(ImageTest, LevelsAreListedUpToSixteen) {
     EXPECT_EQ(image.getNumberOfMipmaps(), 16);
 }
 
-TEST_F(ImageTest, RawPixelsAreCountedAndKeepTheirOrder) {
+TEST_F(ImageTest, ChecksTheSizeOfRawPixels) {
     const std::vector<uint8_t> pixels{1, 2, 3, 4, 5, 6, 7, 8};
     cocos2d::Image image;
     for (auto [width, height] : {std::pair(0, 1), {-1, -2}, {3, 1}, {1 << 16, 1 << 16}})
@@ -105,7 +105,7 @@ TEST_F(ImageTest, RawPixelsAreCountedAndKeepTheirOrder) {
     EXPECT_FALSE(texture.hasPremultipliedAlpha());
 }
 
-TEST_F(ImageTest, WhatIsSavedIsReadBackWithTheSamePixels) {
+TEST_F(ImageTest, SavedImagesHaveTheSamePixels) {
     const TempFolder folder;
     const std::vector<uint8_t> pixels{1, 2, 3, 4, 5, 6, 7, 255};
     cocos2d::Image image, read;
@@ -123,7 +123,7 @@ TEST_F(ImageTest, WhatIsSavedIsReadBackWithTheSamePixels) {
 
 // --- Textures
 
-TEST_F(TextureTest, RedStaysRedOnADeviceThatHasOnlyTheOtherByteOrder) {
+TEST_F(TextureTest, ReplacesAnUnsupportedByteOrder) {
     const uint8_t pixels[] = {1, 2, 3, 4, 5, 6, 7, 8};
     Texture2D texture;
     ASSERT_TRUE(texture.initWithData(pixels, 8, KitFormat::RGBA8888, 2, 1));
@@ -136,7 +136,7 @@ TEST_F(TextureTest, RedStaysRedOnADeviceThatHasOnlyTheOtherByteOrder) {
     EXPECT_THAT(stored(texture).pixels, ElementsAre(3, 2, 1, 4, 3, 2, 1, 4));
 }
 
-TEST_F(TextureTest, BlocksBecomePixelsOnADeviceThatLacksThem) {
+TEST_F(TextureTest, DecompressesUnsupportedFormats) {
     renderer.unsupportedFormats = {PF_ETC1};
     const uint8_t blocks[32] = {0xFF, 0xFF, 0xFF}; // white, and three blocks of the darkest gray
     Texture2D texture;
@@ -145,7 +145,7 @@ TEST_F(TextureTest, BlocksBecomePixelsOnADeviceThatLacksThem) {
         EXPECT_EQ(stored(texture).pixels.at(size_t(4 * (8 * y + x))), value) << x << ", " << y;
 }
 
-TEST_F(TextureTest, BadDataChangesNothing) {
+TEST_F(TextureTest, InvalidDataChangesNothing) {
     const std::vector<uint8_t> pixels(16);
     Texture2D texture;
     ASSERT_TRUE(texture.initWithData(pixels.data(), 16, KitFormat::A8, 4, 4));
@@ -163,7 +163,7 @@ TEST_F(TextureTest, BadDataChangesNothing) {
     EXPECT_FALSE(texture.updateWithData(pixels.data(), 0, 0, 1, 1) || texture.getHalPixelFormat());
 }
 
-TEST_F(TextureTest, NoneHoldsItsOwnAlpha) {
+TEST_F(TextureTest, RefusesItselfAsSeparateAlpha) {
     const RefPtr colors = makeRef<Texture2D>(), alpha = makeRef<Texture2D>();
     colors->setSeparateAlphaTexture(colors);
     EXPECT_FALSE(colors->hasAlphaAtlas());
@@ -173,7 +173,7 @@ TEST_F(TextureTest, NoneHoldsItsOwnAlpha) {
     EXPECT_EQ(colors->getSeparateAlphaTexture(), alpha);
 }
 
-TEST_F(TextureTest, AnAdoptedTextureReportsAKitFormat) {
+TEST_F(TextureTest, AdoptedTexturesReportTheirFormat) {
     for (auto [layout, format] : {std::pair(PF_A8R8G8B8, KitFormat::BGRA8888),
                                   {PF_A8B8G8R8, KitFormat::RGBA8888},
                                   {PF_ETC1, KitFormat::ETC},
@@ -188,7 +188,7 @@ TEST_F(TextureTest, AnAdoptedTextureReportsAKitFormat) {
     }
 }
 
-TEST_F(TextureTest, ABlockFileBringsItsRegionAndItsAlpha) {
+TEST_F(TextureTest, BlockFilesKeepTheirRegionAndAlpha) {
     cocos2d::Image image;
     ASSERT_TRUE(image.initWithImageData(AsBytes(blockFile(true))));
     EXPECT_EQ(std::pair(image.getFileType(), image.getDataLen()), std::pair(Image::Format::COMP_BLOCKS, 32));
@@ -224,7 +224,7 @@ struct TextureCacheTest : KitTest {
     }
     void load(const std::string &path) {
         cache.addImageAsync(path,
-                            [this, path](Texture2D *texture) { heard.push_back(path + (texture ? "" : " null")); });
+                            [this, path](Texture2D *texture) { received.push_back(path + (texture ? "" : " null")); });
     }
     // Waits for all textures. Returns the largest number that was created in one tick.
     int deliverAll() {
@@ -240,10 +240,10 @@ struct TextureCacheTest : KitTest {
 
     TempFolder folder;
     TextureCache &cache = *Director::getInstance()->getTextureCache();
-    std::vector<std::string> heard;
+    std::vector<std::string> received;
 };
 
-TEST_F(TextureCacheTest, AFileIsOneTextureUnderItsFullPath) {
+TEST_F(TextureCacheTest, LoadsEachFileOnce) {
     Texture2D *texture = cache.addImage("a.png");
     ASSERT_TRUE(texture);
     EXPECT_FALSE(texture->hasAlphaAtlas());
@@ -259,7 +259,7 @@ TEST_F(TextureCacheTest, AFileIsOneTextureUnderItsFullPath) {
     EXPECT_EQ(cache.getCachedTextureInfo(), "TextureCache dumpDebugInfo: 0 textures, for 0 KB (0.00 MB)\n");
 }
 
-TEST_F(TextureCacheTest, WhatAFileHasBehindItsClearPixelsShowsAtNoEdge) {
+TEST_F(TextureCacheTest, TransparentPixelsGetTheColorOfTheirNeighbors) {
     folder.Write("ui/soft.png", PictureFile("h-"));
     EXPECT_THAT(stored(*cache.addImage("soft.png")).pixels, ElementsAre(255, 255, 255, 128, 255, 255, 255, 0));
     cocos2d::Image image; // scripts read the original pixels through this
@@ -267,11 +267,11 @@ TEST_F(TextureCacheTest, WhatAFileHasBehindItsClearPixelsShowsAtNoEdge) {
     EXPECT_THAT(std::vector(image.getData() + 4, image.getData() + 8), ElementsAre(0, 0, 0, 0));
 }
 
-TEST_F(TextureCacheTest, TheThreadsPicturesComeInOrderOneATickAndWithTheirAlpha) {
+TEST_F(TextureCacheTest, AsynchronousImagesArriveInOrder) {
     for (const char *path : {"a.png", "broken.png", "missing.png", "b.png", "ui/b.png"}) load(path);
-    EXPECT_THAT(heard, testing::IsEmpty());
+    EXPECT_THAT(received, testing::IsEmpty());
     EXPECT_EQ(deliverAll(), 1);
-    EXPECT_THAT(heard, ElementsAre("a.png", "b.png", "ui/b.png"));
+    EXPECT_THAT(received, ElementsAre("a.png", "b.png", "ui/b.png"));
     EXPECT_EQ(logged("can not load"), 2);
     EXPECT_EQ(renderer.texturesCreated, 3);
     EXPECT_TRUE(cache.reloadTexture("a.png"));
@@ -281,35 +281,35 @@ TEST_F(TextureCacheTest, TheThreadsPicturesComeInOrderOneATickAndWithTheirAlpha)
                 testing::HasSubstr("\"ui/a.png\" rc=1 2 x 2 @ A8R8G8B8(sepAlpha: A8R8G8B8) => 0 KB\n"));
 
     load("b.png");
-    EXPECT_EQ(heard.size(), 4u);
+    EXPECT_EQ(received.size(), 4u);
     const RefPtr used(cache.getTextureForKey("b.png"));
     cache.removeUnusedTextures();
     EXPECT_EQ(cache.getDescription(), "<TextureCache | Number of textures = 1>");
 }
 
-TEST_F(TextureCacheTest, AnAlphaThatComesFirstFindsNoColours) {
+TEST_F(TextureCacheTest, ASeparateAlphaWithoutColorsIsLogged) {
     cache.addImage("a.alpha.png");
     load("a.png");
     load("b.png");
     cache.unbindImageAsync("b.png");
     deliverAll();
     EXPECT_EQ(logged("separate alpha texture: cannot find RGB texture ui/a.png"), 1);
-    EXPECT_THAT(heard, ElementsAre("a.png"));
+    EXPECT_THAT(received, ElementsAre("a.png"));
     EXPECT_TRUE(cache.getTextureForKey("b.png"));
 }
 
-TEST_F(TextureCacheTest, TheThreadCanBeEndedAtAnyTime) {
+TEST_F(TextureCacheTest, TheLoaderThreadCanEndAtAnyTime) {
     load("a.png");
     cache.waitForQuit();
     load("b.png");
     deliverAll();
-    EXPECT_THAT(heard, ElementsAre("a.png", "b.png"));
+    EXPECT_THAT(received, ElementsAre("a.png", "b.png"));
 
     cache.removeAllTextures();
     load("a.png");
     Director::getInstance()->purge();
     tick(0);
-    EXPECT_EQ(heard.size(), 2u);
+    EXPECT_EQ(received.size(), 2u);
 }
 
 } // namespace

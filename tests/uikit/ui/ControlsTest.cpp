@@ -18,7 +18,7 @@ namespace {
 
 using ControlsTest = WidgetFixture;
 
-TEST_F(ControlsTest, TheFactoryMakesEachWidgetAndEachClonesAsItsOwnClassWithAllItsChildren) {
+TEST_F(ControlsTest, TheFactoryCreatesAllWidgetsAndClonesKeepTheirClass) {
     const std::set<std::string> touchable = {"Button",   "CheckBox",       "Slider",       "TextField", "ScrollView",
                                              "ListView", "CircleListView", "StepListView", "PageView"};
     std::set<std::string> names = {"Widget",    "Layout",     "HBox", "VBox",    "RelativeBox",
@@ -39,7 +39,7 @@ TEST_F(ControlsTest, TheFactoryMakesEachWidgetAndEachClonesAsItsOwnClassWithAllI
     EXPECT_FALSE(ObjectFactory::getInstance()->createObject("button"));
 }
 
-TEST_F(ControlsTest, AWidgetHasItsPicturesSizeUntilItHasNineSlices) {
+TEST_F(ControlsTest, WidgetsHaveTheSizeOfTheirImageUnlessScaled) {
     ImageView *image = ImageView::create("wide.png");
     EXPECT_EQ(image->getContentSize(), (Size{8, 2}));
     image->setScale9Enabled(true);
@@ -51,7 +51,7 @@ TEST_F(ControlsTest, AWidgetHasItsPicturesSizeUntilItHasNineSlices) {
     EXPECT_EQ(image->getContentSize(), (Size{4, 4}));
 }
 
-TEST_F(ControlsTest, AMissingPictureIsLoggedAndTheButtonStillWorks) {
+TEST_F(ControlsTest, ButtonsWorkWithMissingImages) {
     Button *button = show(Button::create("missing.png"), {40, 20});
     button->loadTexturePressed("no frame", Widget::TextureResType::PLIST);
     EXPECT_EQ(logged("cannot load image"), 2);
@@ -59,10 +59,10 @@ TEST_F(ControlsTest, AMissingPictureIsLoggedAndTheButtonStillWorks) {
     press({30, 10});
     draw();
     lift({30, 10});
-    EXPECT_EQ(heard, "02");
+    EXPECT_EQ(received, "02");
 }
 
-TEST_F(ControlsTest, ABoxIsTickedByAClickAlone) {
+TEST_F(ControlsTest, OnlyClicksSelectACheckBox) {
     CheckBox *box = show(CheckBox::create("square.png", "dot.png"));
     box->addEventListener(note());
     box->addGenericEventListener(note("g"));
@@ -71,7 +71,7 @@ TEST_F(ControlsTest, ABoxIsTickedByAClickAlone) {
     drag({2, 2}, {50, 2}, 2);
     click({2, 2});
     box->setSelected(true);
-    EXPECT_EQ(takeHeard(), "0g01g1");
+    EXPECT_EQ(takeReceived(), "0g01g1");
     // Games may disable and enable all of their widgets while one is pressed.
     for (const bool isReady : {true, false}) {
         press({2, 2});
@@ -79,22 +79,23 @@ TEST_F(ControlsTest, ABoxIsTickedByAClickAlone) {
         box->setEnabled(isReady);
         EXPECT_EQ(box->isHighlighted(), isReady);
         lift({2, 2});
-        EXPECT_EQ(takeHeard(), isReady ? "1g1" : "");
+        EXPECT_EQ(takeReceived(), isReady ? "1g1" : "");
     }
 }
 
-TEST_F(ControlsTest, ASliderFollowsTheFingerWithinItsEndsAndTellsOnlyChanges) {
+TEST_F(ControlsTest, SlidersFollowTheFingerAndReportChanges) {
     Slider *slider = Slider::create();
     slider->loadBarTexture("wide.png");
     slider->loadSlidBallTextureNormal("square.png");
     slider->setScale9Enabled(true);
     show(slider, {200, 2})->setPosition(100, 100);
-    slider->addEventListener([&](Widget *, int event) { heard += std::to_string(slider->getPercent() + event) + " "; });
+    slider->addEventListener(
+        [&](Widget *, int event) { received += std::to_string(slider->getPercent() + event) + " "; });
     EXPECT_FALSE(press({150, 104}));
     lift({150, 104});
     EXPECT_TRUE(press({150, 102.5f})); // above the bar, but still on the ball
     for (const float x : {150.5f, 250.f, 600.f, 630.f, 0.f}) moveTo({x, 300});
-    EXPECT_EQ(heard, "25 75 100 0 ");
+    EXPECT_EQ(received, "25 75 100 0 ");
     lift({0, 300});
     press({101.5f, 101}); // on the ball, but not at its center
     EXPECT_EQ(slider->getPercent(), 0);
@@ -114,7 +115,7 @@ TEST_F(ControlsTest, ASliderFollowsTheFingerWithinItsEndsAndTellsOnlyChanges) {
     EXPECT_EQ(slider->getPercent(), 25) << "and stays where it is taken";
 }
 
-TEST_F(ControlsTest, AFieldTakesWhatIsTypedBetweenATapOnItAndOneElsewhere) {
+TEST_F(ControlsTest, TextFieldsReceiveTextUntilATapOutside) {
     IMEDispatcher &keyboard = *IMEDispatcher::getInstance();
     TextField *field = show(TextField::create("Name", kSans, 12));
     show(Button::create(), {50, 50})->setPosition(200, 0);
@@ -127,10 +128,10 @@ TEST_F(ControlsTest, AFieldTakesWhatIsTypedBetweenATapOnItAndOneElsewhere) {
     EXPECT_EQ(field->getString(), "é中a");
     keyboard.dispatchDeleteBackward();
     click({5, 5});
-    EXPECT_EQ(takeHeard(), "0223");
+    EXPECT_EQ(takeReceived(), "0223");
     click({220, 20}); // the button swallows this touch
     keyboard.dispatchInsertText("x");
-    EXPECT_EQ(takeHeard(), "1");
+    EXPECT_EQ(takeReceived(), "1");
 
     field->setPasswordEnabled(true);
     auto *copy = static_cast<TextField *>(field->clone());
@@ -145,7 +146,7 @@ TEST_F(ControlsTest, AFieldTakesWhatIsTypedBetweenATapOnItAndOneElsewhere) {
     EXPECT_EQ(field->getString(), "é中");
 }
 
-TEST_F(ControlsTest, AnEmptyTextHasTheSizeOfItsBox) {
+TEST_F(ControlsTest, EmptyTextsHaveTheSizeOfTheirBox) {
     TextField *field = show(TextField::create("", kSans, 20));
     field->setTextAreaSize({100, 30});
     EXPECT_EQ(field->getContentSize(), (Size{100, 30}));
@@ -181,7 +182,7 @@ TEST_F(ControlsTest, AnEmptyTextHasTheSizeOfItsBox) {
     EXPECT_EQ(boxed->clone()->getContentSize(), (Size{60, 70}));
 }
 
-TEST_F(ControlsTest, APictureKeepsItsSizeWhenItIsNoLongerToFollowIt) {
+TEST_F(ControlsTest, ImagesKeepTheirSizeWhenAdaptionIsDisabled) {
     Button *titled = Button::create();
     titled->setTitleText("Go");
     for (PictureWidget *widget : {(PictureWidget *)ImageView::create("wide.png"), (PictureWidget *)titled}) {
@@ -197,7 +198,7 @@ TEST_F(ControlsTest, APictureKeepsItsSizeWhenItIsNoLongerToFollowIt) {
     EXPECT_EQ(late->getContentSize(), (Size{4, 4}));
 }
 
-TEST_F(ControlsTest, WhatAButtonOrAPanelHasInItsMiddleStandsWhereATextThereDoes) {
+TEST_F(ControlsTest, CentersTitlesLikeTexts) {
     for (const float scale : {1.f, 1.5f})
         for (float size = 12; size < 20; ++size) {
             Director::getInstance()->setContentScaleFactor(scale);
@@ -231,7 +232,7 @@ TEST_F(ControlsTest, WhatAButtonOrAPanelHasInItsMiddleStandsWhereATextThereDoes)
         }
 }
 
-TEST_F(ControlsTest, OnlyAFieldThatCanBeSeenAndUsedKeepsTheKeyboard) {
+TEST_F(ControlsTest, OnlyVisibleEnabledTextFieldsKeepTheKeyboard) {
     IMEDispatcher &keyboard = *IMEDispatcher::getInstance();
     Layout *window = show(Layout::create(), {200, 100});
     TextField *field = TextField::create("Name", kSans, 12);
@@ -250,33 +251,33 @@ TEST_F(ControlsTest, OnlyAFieldThatCanBeSeenAndUsedKeepsTheKeyboard) {
         pass(1);
         open(true);
         keyboard.dispatchInsertText("c");
-        EXPECT_EQ(takeHeard(), "021");
+        EXPECT_EQ(takeReceived(), "021");
         click({5, 5}); // enabling all widgets again must not change anything
         open(false);
         open(true);
         pass(1);
         EXPECT_TRUE(field->isAttachedWithIME());
         field->detachWithIME();
-        takeHeard();
+        takeReceived();
     }
     EXPECT_EQ(field->getString(), "aaaa");
 }
 
-TEST_F(ControlsTest, AClickOnWhatLiesOverAFieldEndsTheTyping) {
+TEST_F(ControlsTest, AClickOnAWidgetOverATextFieldEndsTheInput) {
     TextField *field = show(TextField::create("Name", kSans, 12));
     field->addEventListener(note());
     click({5, 5});
     click({5, 5});
-    EXPECT_EQ(takeHeard(), "0");
+    EXPECT_EQ(takeReceived(), "0");
     Button *button = show(Button::create(), {50, 50});
     button->addTouchEventListener([&](Widget *, Widget::TouchEventType type) {
-        if (type == Widget::TouchEventType::ENDED) heard += field->isAttachedWithIME() ? " typing" : " over";
+        if (type == Widget::TouchEventType::ENDED) received += field->isAttachedWithIME() ? " typing" : " over";
     });
     click({5, 5});
-    EXPECT_EQ(takeHeard(), "1 over");
+    EXPECT_EQ(takeReceived(), "1 over");
 }
 
-TEST_F(ControlsTest, AFieldMayBeDestroyedByEachOfItsEvents) {
+TEST_F(ControlsTest, TextFieldsMayBeDestroyedByTheirEvents) {
     for (int fatal = 0; fatal < 4; ++fatal) {
         show(TextField::create("Name", kSans, 12))->addEventListener([fatal](Widget *field, int event) {
             if (event == fatal) field->removeFromParent();
@@ -291,7 +292,7 @@ TEST_F(ControlsTest, AFieldMayBeDestroyedByEachOfItsEvents) {
     }
 }
 
-TEST_F(ControlsTest, ATextFollowsItsLabelAndRefusesAnEmptyFontName) {
+TEST_F(ControlsTest, TextsFollowTheirLabelAndRefuseEmptyFontNames) {
     Label::setDefaultFont(kSans);
     Text *text = Text::create();
     Label::setDefaultFont("");
@@ -314,7 +315,7 @@ TEST_F(ControlsTest, ATextFollowsItsLabelAndRefusesAnEmptyFontName) {
     EXPECT_EQ(text->getLineHeight(), 40);
 }
 
-TEST_F(ControlsTest, RichModeBorrowsTheColourAndLendsTheSize) {
+TEST_F(ControlsTest, RichModeChangesColorAndSize) {
     constexpr Color3B kRed{255, 0, 0};
     RichColorDef::getInstance()->addColorDef("greys", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10});
     Text *text = Text::create("#E(buy)W#e", kSans, 20);

@@ -23,7 +23,7 @@ Widget *addRelative(Layout *layout, const std::string &name, Align align, const 
     return widget;
 }
 
-TEST_F(LayoutTest, ColumnsAndRowsCountMarginsGravityAnchorsAndScale) {
+TEST_F(LayoutTest, BoxesApplyMarginsGravityAnchorsAndScale) {
     const struct {
         Layout *layout;
         Gravity gravity;
@@ -52,7 +52,7 @@ TEST_F(LayoutTest, ColumnsAndRowsCountMarginsGravityAnchorsAndScale) {
     }
 }
 
-TEST_F(LayoutTest, ItIsLaidOutAgainWhenAChildComesGoesOrGrowsAndAClonesIsToo) {
+TEST_F(LayoutTest, UpdatesWhenChildrenChange) {
     Layout *column = show(VBox::create(), {100, 100});
     Widget *first = makeBlank({10, 10}), *last = makeBlank({10, 10}, "last");
     column->addChild(first);
@@ -68,7 +68,7 @@ TEST_F(LayoutTest, ItIsLaidOutAgainWhenAChildComesGoesOrGrowsAndAClonesIsToo) {
     EXPECT_EQ(findLast(column), 100);
 }
 
-TEST_F(LayoutTest, RelativePlacesGoByTheEdgesAndByNeighboursThatComeLater) {
+TEST_F(LayoutTest, PlacesWidgetsRelativeToEdgesAndNeighbors) {
     const std::pair<Align, Vec2> cases[] = {
         {Align::PARENT_TOP_LEFT, {1, 89}},
         {Align::PARENT_RIGHT_CENTER_VERTICAL, {178, 46}},
@@ -93,7 +93,7 @@ TEST_F(LayoutTest, RelativePlacesGoByTheEdgesAndByNeighboursThatComeLater) {
     EXPECT_EQ(middle->getBoundingBox().origin * 1.5f, (Vec2{134, 70}));
 }
 
-TEST_F(LayoutTest, OfACircleOneStaysAndSoDoesAWidgetWhoseNeighbourIsMissing) {
+TEST_F(LayoutTest, CyclesAndMissingNeighborsKeepPositions) {
     Layout *box = show(RelativeBox::create(), {200, 100});
     const Widget *a = addRelative(box, "a", Align::LOCATION_ABOVE_CENTER, "b");
     const Widget *b = addRelative(box, "b", Align::LOCATION_ABOVE_CENTER, "a");

@@ -110,7 +110,7 @@ const std::map<std::string, std::function<void(Widget &)>> kFillers = {
     {"PageView", on(fillPanel)},
 };
 
-TEST_F(PartsTest, OrderProgramAndCameraMaskReachAllThatAWidgetShowsAndWillShow) {
+TEST_F(PartsTest, OrderProgramAndCameraMaskAffectAllParts) {
     const std::map<std::string, std::function<void(Node &)>> looks = {
         {"order", [](Node &node) { node.setGlobalZOrder(2); }},
         {"program",
@@ -157,7 +157,7 @@ TEST_F(PartsTest, OrderProgramAndCameraMaskReachAllThatAWidgetShowsAndWillShow) 
         }
 }
 
-TEST_F(PartsTest, APartThatIsTakenOutGivesBackWhatItHadFromTheWidget) {
+TEST_F(PartsTest, RemovedPartsGetTheirOwnSettingsBack) {
     const RefPtr text = makeRef<RichText>();
     const RefPtr sprite = Sprite::create("dot.png");
     GLProgramState *own = sprite->getGLProgramState();
@@ -179,7 +179,7 @@ TEST_F(PartsTest, APartThatIsTakenOutGivesBackWhatItHadFromTheWidget) {
     expectLent(*sprite, false);
 }
 
-TEST_F(PartsTest, ALabelTakesItsOwnProgramBackWhateverHasChangedMeanwhile) {
+TEST_F(PartsTest, LabelsGetTheirOwnProgramBack) {
     Label *label = Label::createWithTTF("Go", "DejaVu Sans", 20);
     const RefPtr own = label->getGLProgramState();
     label->setGLProgramState(GLProgramState::getOrCreateWithGLProgramName(GLProgram::SHADER_NAME_POSITION_GRAYSCALE));

@@ -7,21 +7,21 @@ namespace {
 using WidgetTest = KitTest;
 
 // As a list does when it is dragged.
-struct Grabber : Layout {
+struct InterceptingLayout : Layout {
     void interceptTouchEvent(TouchEventType type, Widget *sender, Touch *) override {
-        heard += "p" + std::to_string(int(type));
+        received += "p" + std::to_string(int(type));
         if (type == TouchEventType::MOVED) sender->setHighlighted(false);
     }
-    std::string heard;
+    std::string received;
 };
 
-TEST_F(WidgetTest, AParentHearsFirstAndMayTakeTheClickAwayAlsoFromAClone) {
-    auto *list = addTo<Grabber>(scene);
+TEST_F(WidgetTest, AParentReceivesTouchesFirstAndMayPreventClicks) {
+    auto *list = addTo<InterceptingLayout>(scene);
     Widget *model = Widget::create();
     model->setContentSize({100, 100});
     model->setTouchEnabled(true);
     model->addTouchEventListener(
-        [list](Widget *, Widget::TouchEventType type) { list->heard += std::to_string(int(type)); });
+        [list](Widget *, Widget::TouchEventType type) { list->received += std::to_string(int(type)); });
     addTo(list)->addChild(model->clone());
 
     const TouchPoint points[] = {{0, 10, 470}};
@@ -29,11 +29,11 @@ TEST_F(WidgetTest, AParentHearsFirstAndMayTakeTheClickAwayAlsoFromAClone) {
         EXPECT_TRUE(view->handleTouchesBegin(points));
         if (drags) view->handleTouchesMove(points);
         view->handleTouchesEnd(points);
-        EXPECT_EQ(std::exchange(list->heard, ""), drags ? "p00p11p23" : "p00p22");
+        EXPECT_EQ(std::exchange(list->received, ""), drags ? "p00p11p23" : "p00p22");
     }
 }
 
-TEST_F(WidgetTest, ExactlyThePixelsThatItCoversAreClicked) {
+TEST_F(WidgetTest, ClicksMatchTheCoveredPixels) {
     auto *widget = addTo<Widget>(scene);
     widget->setAnchorPoint(Vec2::ZERO);
     widget->setTouchEnabled(true);

@@ -17,7 +17,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, ModelCollision, testing::Bool());
 
-TEST_P(ModelCollision, ItsMeshFollowsItThroughPlacesAndScenes) {
+TEST_P(ModelCollision, TheMeshFollowsTheModelAndItsScene) {
     Model &model = Add(crate, {5, 0, 0});
     model.ActiveCollision(true);
     EXPECT_EQ(CastDown(5, 0.5f).GetColor(), 7u);
@@ -30,11 +30,11 @@ TEST_P(ModelCollision, ItsMeshFollowsItThroughPlacesAndScenes) {
     scene->AddObject(&model);
     EXPECT_EQ(physics->GetRigidBodyCount(), 1);
     model.ActiveCollision(false);
-    Add(ModelFile::Of(Shape::Square())).ActiveCollision(true); // it has no shape for that
+    Add(ModelFile::Of(Shape::Square())).ActiveCollision(true); // this model has no collision shape
     EXPECT_EQ(physics->GetRigidBodyCount(), 0);
 }
 
-TEST_P(ModelCollision, ItIsSolidWhereItIsDrawn) {
+TEST_P(ModelCollision, TheMeshMatchesTheDrawnModel) {
     Model &model = Add(crate, {0, 0, 0});
     ISpaceNode &node = *model.GetSpaceNode(), &parent = *node.GetParent();
     const auto isSolid = [&](float x, float z) { return Run(1), CastDown(x, z).IsHit(); };
@@ -49,7 +49,7 @@ TEST_P(ModelCollision, ItIsSolidWhereItIsDrawn) {
     EXPECT_EQ(physics->GetColObject(0), object);
     parent.SetScale({1, 1, 1});
 
-    // Instances are where they are, whatever becomes of the node.
+    // Instances have their own positions, so the node's position has no effect.
     render::InstanceRecord instances[2];
     instances[0].world.MakeTranslation(10, 0, 0);
     instances[1].world = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 5, 0}, {20, 0, 0, 1}}};
@@ -58,7 +58,7 @@ TEST_P(ModelCollision, ItIsSolidWhereItIsDrawn) {
     EXPECT_TRUE(!isSolid(0, 0) && isSolid(10, 0) && !isSolid(10, 4) && isSolid(20, 4));
 }
 
-TEST_P(ModelCollision, ABodyStandsOnAModelThatGrowsAndFallsWhenItShrinks) {
+TEST_P(ModelCollision, BodiesStayOnAModelThatGrowsOrShrinks) {
     system.SetDefaultMargin(0.04f);
     Model &model = Add(crate, {0, 0, 0});
     model.ActiveCollision(true);
@@ -76,7 +76,7 @@ TEST_P(ModelCollision, ABodyStandsOnAModelThatGrowsAndFallsWhenItShrinks) {
     EXPECT_NEAR(ball->GetPosition().y, 1.5f, 0.1f);
 }
 
-TEST_P(ModelCollision, OneMeshIsMadeOfAllModelsThatAskForIt) {
+TEST_P(ModelCollision, OneMeshCombinesAllMarkedModels) {
     const struct {
         uint32_t flags;
         bool isVisible, isFound;
@@ -90,7 +90,7 @@ TEST_P(ModelCollision, OneMeshIsMadeOfAllModelsThatAskForIt) {
         parent = model.GetSpaceNode()->GetParent();
     }
     Add(ModelFile::Of(Shape::Box({1, 1, 1})), {0, 0, 0}).GetSpaceNode()->SetFlag(0x10);
-    AddHero().GetSpaceNode()->SetFlag(0x10); // gives its four drawn triangles
+    AddHero().GetSpaceNode()->SetFlag(0x10); // without a collision shape, its four drawn triangles are used
     parent->SetPosition({0, 7, 0});
 
     EXPECT_TRUE(scene->BuildColScene());
@@ -105,7 +105,7 @@ TEST_P(ModelCollision, OneMeshIsMadeOfAllModelsThatAskForIt) {
     EXPECT_EQ(std::abs(mesh->GetVertices()[0].y), 1);
 }
 
-TEST_P(ModelCollision, BoundObjectsFollowTheirBonesOrTheNode) {
+TEST_P(ModelCollision, BoundObjectsFollowTheirBoneOrNode) {
     ModelSkeletal &hero = AddHero();
     Model &plain = Add(crate);
     const common::Held<IColObject> fist(system.CreateSphere(1)), shell(system.CreateSphere(1));
@@ -114,8 +114,8 @@ TEST_P(ModelCollision, BoundObjectsFollowTheirBonesOrTheNode) {
     fist->SetBoneMatrix(offset);
     EXPECT_TRUE(hero.BindColObj(*fist, "hand") && plain.BindColObj(*shell, ""));
     EXPECT_FALSE(hero.BindColObj(*fist, "root") || hero.UnbindColObj(*shell));
-    EXPECT_THAT(TakeComplaints(), testing::AllOf(testing::HasSubstr("col_obj already bound to model!"),
-                                                 testing::HasSubstr("col_obj not bound to this model!")));
+    EXPECT_THAT(TakeWarnings(), testing::AllOf(testing::HasSubstr("col_obj already bound to model!"),
+                                               testing::HasSubstr("col_obj not bound to this model!")));
     hero.PlayAnimation(kReach);
     plain.GetSpaceNode()->SetPosition({1, 2, 3});
     Update(100);
@@ -128,11 +128,11 @@ TEST_P(ModelCollision, BoundObjectsFollowTheirBonesOrTheNode) {
     EXPECT_EQ(physics->GetRigidBodyCount(), 0);
 }
 
-TEST_P(ModelCollision, ShapesNearTheCentreAreOutlined) {
+TEST_P(ModelCollision, DrawsOutlinesOfNearbyShapes) {
     const common::Held<IColObject> box(system.CreateBox({2, 2, 0.1f}));
     box->SetPosition({0, 0, 4.1f});
     physics->AddColObject(box.get());
-    // Green, as all that sleeps; the edge lies 16 pixels from the middle.
+    // Outlines of resting bodies are green. The edge is 16 pixels from the center.
     const auto isOutlined = [&] {
         const Picture picture = Show();
         return picture.At(79, 32) == kGreen || picture.At(80, 32) == kGreen;

@@ -51,7 +51,8 @@ protected:
         return hero.GetSpaceNode()->GetWorldPosition() - start;
     }
 
-    // In the next half second: how far his node goes, where his hand comes from his root, and his events.
+    // Runs half a second. Returns the distance from the root to the hand at three times, the movement of the node,
+    // and the number of events.
     std::vector<float> Watch(ModelSkeletal &hero) {
         const Vector3 start = hero.GetSpaceNode()->GetPosition();
         std::vector<float> seen;
@@ -59,7 +60,7 @@ protected:
         for (int i = 0; i < 30; ++i) {
             Run(1);
             events += hero.GetAnimPlayer().GetEvents().size();
-            if (i % 10 == 9) seen.push_back(PlaceOf(hero, kHand).x - PlaceOf(hero, kRoot).x);
+            if (i % 10 == 9) seen.push_back(PositionOf(hero, kHand).x - PositionOf(hero, kRoot).x);
         }
         const Vector3 way = hero.GetSpaceNode()->GetPosition() - start;
         seen.insert(seen.end(), {way.x, way.y, way.z, float(events)});
@@ -68,7 +69,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, Movers, testing::Values(false));
 
-TEST_P(Movers, MoveACharacterOneAtATime) {
+TEST_P(Movers, OnlyOneMovesACharacter) {
     const std::pair<const char *, Take> movers[] = {{"walk", Walk}, {"hit", Hit}, {"wave", Wave}, {"fall", Fall}};
     for (const auto &[last, takeOver] : movers) {
         ModelSkeletal &twin = AddHero();
@@ -87,11 +88,11 @@ TEST_P(Movers, MoveACharacterOneAtATime) {
     }
 }
 
-TEST_P(Movers, PhysicsLetsTheGraphGoOnAndNoClipBegin) {
+TEST_P(Movers, PhysicsKeepsTheGraphButStartsNoAnimation) {
     ModelSkeletal &hero = AddHero();
     Wave(hero);
     Run(6);
-    const float reach = PlaceOf(hero, kHand).x;
+    const float reach = PositionOf(hero, kHand).x;
     Fall(hero);
     hero.PlayAnimSegment("walk");
     hero.PlayAnimGroupList(std::vector<AnimPlayRequest>{{.anim = 0}});
@@ -100,11 +101,11 @@ TEST_P(Movers, PhysicsLetsTheGraphGoOnAndNoClipBegin) {
     EXPECT_TRUE(hero.GetAnimPlayer().IsAnimationTreeActive());
     hero.SetPhysicsEnable(false);
     Run(1);
-    EXPECT_NEAR(PlaceOf(hero, kHand).x, reach, 0.2f);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("playing animation when physics is active"));
+    EXPECT_NEAR(PositionOf(hero, kHand).x, reach, 0.2f);
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("playing animation when physics is active"));
 }
 
-TEST_P(Movers, AGraphIsSwitchedOffForAClipAndOnAgain) {
+TEST_P(Movers, AnAnimationInterruptsAGraph) {
     ModelSkeletal &twin = AddHero();
     Wave(twin);
     const std::vector<float> expected = Watch(twin);
@@ -127,8 +128,8 @@ TEST_P(Movers, AGraphIsSwitchedOffForAClipAndOnAgain) {
     }
 }
 
-// Also with what he carries.
-TEST_P(Movers, WhomNobodySeesStandsAsItWasWhenAGraphEndedOrCameToRest) {
+// The same applies to objects that the character carries.
+TEST_P(Movers, AnInvisibleCharacterKeepsThePoseOfAnEndedGraph) {
     const auto rest = [](ModelSkeletal &hero) {
         Animator &animator = hero.GetAnimPlayer();
         animator.SetAnimationTree(animator.CreateNode("Blend"), false);
@@ -149,13 +150,13 @@ TEST_P(Movers, WhomNobodySeesStandsAsItWasWhenAGraphEndedOrCameToRest) {
         Run(1);
         unseen.SetVisible(true);
         Run(1);
-        const Vector3 hand = PlaceOf(seen, kHand) - PlaceOf(seen, kRoot);
-        EXPECT_THAT(PlaceOf(unseen, kHand) - PlaceOf(unseen, kRoot), IsNear(hand)) << &end - &cases[0].second;
-        EXPECT_THAT(carried.GetSpaceNode()->GetWorldPosition(), IsNear(PlaceOf(unseen, kHand)));
+        const Vector3 hand = PositionOf(seen, kHand) - PositionOf(seen, kRoot);
+        EXPECT_THAT(PositionOf(unseen, kHand) - PositionOf(unseen, kRoot), IsNear(hand)) << &end - &cases[0].second;
+        EXPECT_THAT(carried.GetSpaceNode()->GetWorldPosition(), IsNear(PositionOf(unseen, kHand)));
     }
 }
 
-TEST_P(Movers, HisTrackRestsWhileHeLiesAndEndsWhenHeWalks) {
+TEST_P(Movers, ATrackPausesForRagdollsAndEndsWithWalking) {
     rig.folder.Write("way.trk", TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {6, 0, 0}}}}}.Bytes());
     ModelSkeletal &hero = AddHero();
     Walk(hero);
@@ -174,7 +175,7 @@ TEST_P(Movers, HisTrackRestsWhileHeLiesAndEndsWhenHeWalks) {
     EXPECT_THAT(Go(hero, 8), IsNear({0, 0, 1}));
 }
 
-TEST_P(Movers, HisWayToATargetRestsWhileHeLies) {
+TEST_P(Movers, MoveToPausesWhileACharacterIsARagdoll) {
     ModelSkeletal &hero = AddHero();
     ISpaceNode &node = *hero.GetSpaceNode();
     const Vector3 start = node.GetWorldPosition();
@@ -187,20 +188,20 @@ TEST_P(Movers, HisWayToATargetRestsWhileHeLies) {
     EXPECT_THAT(node.GetWorldPosition() - start, IsNear({0, 0, 3}));
 }
 
-TEST_P(Movers, NoGraphRaisesWhomABlowHasKilled) {
+TEST_P(Movers, AGraphDoesNotRestoreARemovedRagdoll) {
     ModelSkeletal &hero = AddHero();
     Wave(hero);
     Run(1);
-    const Vector3 place = PlaceOf(hero, kRoot);
+    const Vector3 position = PositionOf(hero, kRoot);
     hero.SetFlag(IModel::kEnablePhysics);
     scene->TriggerOpenModels({{9, 9, 9}, {-9, -9, -9}});
     ASSERT_TRUE(hero.IsPhysicsEnable());
     scene->GetOpenModels().CloseDue(scene->GetClock() + 7001);
     EXPECT_EQ(Watch(hero).back(), 0);
-    EXPECT_GT(PlaceOf(hero, kRoot).x, 1e30f);
+    EXPECT_GT(PositionOf(hero, kRoot).x, 1e30f);
     Wave(hero);
     Run(1);
-    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(place));
+    EXPECT_THAT(PositionOf(hero, kRoot), IsNear(position));
 }
 
 } // namespace

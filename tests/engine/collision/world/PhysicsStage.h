@@ -60,7 +60,7 @@ protected:
         physics->AddColObject(ground.get());
         return *ground;
     }
-    static Vector3 PlaceOf(world::ModelSkeletal &model, uint8_t bone) {
+    static Vector3 PositionOf(world::ModelSkeletal &model, uint8_t bone) {
         math3d::Matrix matrix;
         model.GetBoneMatrix(bone, matrix, world::BoundsSpace::World);
         return matrix.GetRow(3);

@@ -26,7 +26,7 @@ const XmlAttributes kUndamped = {{"Damping", Floats{0, 0}}};
 
 class Ragdolls : public PhysicsStage {
 protected:
-    Ragdolls() { system.SetDefaultMargin(0.02f); } // a unit is a meter, or a fall would pass for rest
+    Ragdolls() { system.SetDefaultMargin(0.02f); } // the sizes in this test are in meters
 
     // Adds a sphere as the body of the root, and one for the hand.
     void AddBalls(XmlAttributes ofRoot = kUndamped, XmlAttributes ofHand = kUndamped) {
@@ -51,14 +51,14 @@ protected:
     // Returns the bone's speed in units per second.
     Vector3 Measure(ModelSkeletal &hero, uint8_t bone) {
         Run(1);
-        const Vector3 before = PlaceOf(hero, bone);
+        const Vector3 before = PositionOf(hero, bone);
         Run(1);
-        return (PlaceOf(hero, bone) - before) * 60;
+        return (PositionOf(hero, bone) - before) * 60;
     }
 };
 INSTANTIATE_TEST_SUITE_P(Thread, Ragdolls, testing::Bool());
 
-TEST(RagdollDescription, HasItsDefaults) {
+TEST(RagdollDescription, HasDefaults) {
     utils::XmlDoc element;
     element.LoadFromMemory("<Any><RigidBodys><A Static='TRUE' Mass='3' Damping='0.2'/><B Static='yes' BoneName='" +
                            std::string(5000, 'b') + "'/></RigidBodys><Constraints><C/></Constraints></Any>");
@@ -71,7 +71,7 @@ TEST(RagdollDescription, HasItsDefaults) {
     EXPECT_EQ(info->bodies[1].boneName.size(), 5000u);
 }
 
-TEST(JointFrames, FollowTheSecondBodyAndSurviveWithoutADirection) {
+TEST(JointFrames, FollowTheSecondBodyAndHandleZeroVectors) {
     const auto at = [](float x, float y, float z) { return btTransform(btMatrix3x3::getIdentity(), {x, y, z}); };
     EXPECT_FLOAT_EQ(collision::GetHingeAngle(at(0, 2, 0)), -kPi / 2);
     EXPECT_FLOAT_EQ(collision::GetHingeAngle(at(-1, -1, 9)), kPi / 4);
@@ -82,7 +82,7 @@ TEST(JointFrames, FollowTheSecondBodyAndSurviveWithoutADirection) {
     for (const btTransform &frame : {at(0, 0, 0), at(0, 5, 0)}) EXPECT_TRUE(collision::AimConeFrame(frame) == frame);
 }
 
-TEST_P(Ragdolls, CollapsesIsDrawnWhereItLiesAndPlaysAgainAfterwards) {
+TEST_P(Ragdolls, CollapsesAndPlaysAnimationsAgain) {
     AddBalls();
     AddArm();
     AddGround(-4);
@@ -91,10 +91,10 @@ TEST_P(Ragdolls, CollapsesIsDrawnWhereItLiesAndPlaysAgainAfterwards) {
     hero.PlayAnimation(kReach);
     hero.SetPhysicsEnable(true);
     EXPECT_TRUE(hero.PlayAnimation(kSwing));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("playing animation when physics is active may cause error!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("playing animation when physics is active may cause error!"));
     Run(120);
     EXPECT_THAT(Show().Letters(8, 4), testing::AllOf(testing::StartsWith("........"), HasSubstr(".r.g....")));
-    EXPECT_THAT(PlaceOf(hero, kFinger), IsNear({0, -3, 4}, 0.1f)); // this bone has no body
+    EXPECT_THAT(PositionOf(hero, kFinger), IsNear({0, -3, 4}, 0.1f)); // this bone has no body
     // The bounds contain all bodies except the first.
     EXPECT_THAT(hero.GetBoundingBox(BoundsSpace::World).min, IsNear({-2, -4, 3}, 0.1f));
     EXPECT_THAT(hero.GetBoundingBox(BoundsSpace::Local).min, IsNear({3, -7, -1}, 0.1f));
@@ -112,7 +112,7 @@ TEST_P(Ragdolls, CollapsesIsDrawnWhereItLiesAndPlaysAgainAfterwards) {
     EXPECT_EQ(physics->GetRigidBodyCount(), 1);
 }
 
-TEST_P(Ragdolls, BonesWithoutABodyDoNotJerkAsHeBeginsToFall) {
+TEST_P(Ragdolls, BonesWithoutABodyDoNotJumpAtTheStart) {
     AddBalls();
     ModelSkeletal &hero = AddHero();
     SkeletalAnim &player = hero.GetAnimPlayer();
@@ -126,7 +126,7 @@ TEST_P(Ragdolls, BonesWithoutABodyDoNotJerkAsHeBeginsToFall) {
     EXPECT_THAT(player.GetBonePrs(kFinger)->position, IsNear({1, 0, 0}));
 }
 
-TEST_P(Ragdolls, JointsHoldWithinTheirLimitsAtAnyScale) {
+TEST_P(Ragdolls, JointsKeepTheirLimitsAtAnyScale) {
     const struct {
         const char *type;
         Floats limit;
@@ -147,17 +147,17 @@ TEST_P(Ragdolls, JointsHoldWithinTheirLimitsAtAnyScale) {
             float lowest = 0;
             for (int frame = 0; frame < 50; ++frame) {
                 Run(1);
-                const Vector3 arm = (PlaceOf(hero, kHand) - Cell(1)) / scale;
+                const Vector3 arm = (PositionOf(hero, kHand) - Cell(1)) / scale;
                 ASSERT_NEAR(arm.Length(), 4, 0.25) << type << scale;
                 lowest = std::min(lowest, arm.y);
             }
             EXPECT_NEAR(lowest, -4 * std::sin(lowestAngle), 0.5) << type << scale;
-            EXPECT_NEAR((PlaceOf(hero, kFinger) - PlaceOf(hero, kHand)).Length(), scale, 1e-3);
+            EXPECT_NEAR((PositionOf(hero, kFinger) - PositionOf(hero, kHand)).Length(), scale, 1e-3);
             SafeReleaseWithChildren(hero);
         }
 }
 
-TEST_P(Ragdolls, GiveTheirSceneItsPhysics) {
+TEST_P(Ragdolls, EnablePhysicsInTheirScene) {
     AddBalls();
     ModelSkeletal &hero = AddHero();
     scene->RemoveObject(&hero);
@@ -169,7 +169,7 @@ TEST_P(Ragdolls, GiveTheirSceneItsPhysics) {
     other.Release();
 }
 
-TEST_P(Ragdolls, HitOrdinaryBodiesAndPassThroughEachOther) {
+TEST_P(Ragdolls, CollideWithBodiesButNotWithEachOther) {
     AddBalls({{"Static", true}}, {{"Static", true}});
     AddLooseHero();
     file.physics = {};
@@ -181,11 +181,11 @@ TEST_P(Ragdolls, HitOrdinaryBodiesAndPassThroughEachOther) {
     box->SetPosition(Cell(1) + Vector3{4, -3, 0});
     physics->AddColObject(box.get());
     Run(80);
-    EXPECT_LT(PlaceOf(falling, kRoot).y, 0);
-    EXPECT_NEAR(PlaceOf(falling, kHand).y, Cell(1).y - 1, 0.1);
+    EXPECT_LT(PositionOf(falling, kRoot).y, 0);
+    EXPECT_NEAR(PositionOf(falling, kHand).y, Cell(1).y - 1, 0.1);
 }
 
-TEST_P(Ragdolls, RefusedDescriptionsCostALine) {
+TEST_P(Ragdolls, LogInvalidDescriptions) {
     const struct {
         PhysicsElement element;
         const char *error;
@@ -218,13 +218,13 @@ TEST_P(Ragdolls, RefusedDescriptionsCostALine) {
     for (const auto &[element, error, hasPhysics] : cases) {
         file.physics = element;
         ModelSkeletal &hero = AddLooseHero();
-        EXPECT_THAT(TakeComplaints(), HasSubstr(error));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(error));
         EXPECT_TRUE(hero.HasPhysics() == hasPhysics && hero.IsPhysicsEnable() == hasPhysics) << error;
     }
     Run(3);
 }
 
-TEST_P(Ragdolls, OneBodyWithoutABoneCarriesTheNodeWhichStaysInView) {
+TEST_P(Ragdolls, ABodyWithoutABoneMovesTheNode) {
     file.physics.AddBody("", "Sphere", {1, 0, 0}, {{"Position", Floats{0, 0, 1}}});
     AddGround(-4);
     ModelSkeletal &hero = AddLooseHero();
@@ -234,7 +234,7 @@ TEST_P(Ragdolls, OneBodyWithoutABoneCarriesTheNodeWhichStaysInView) {
     EXPECT_THAT(Show().Letters(8, 4), HasSubstr(".r.g...."));
 }
 
-TEST_P(Ragdolls, ActionsSetTheirBodiesMoving) {
+TEST_P(Ragdolls, ActionsMoveTheirBodies) {
     physics->SetGravity({});
     AddBalls();
     file.physics.AddBody("finger", "Sphere", {0.01f, 0, 0}, {{"Position", Floats{3, 0, 0}}, {"Damping", Floats{0, 0}}});
@@ -265,7 +265,7 @@ TEST_P(Ragdolls, ActionsSetTheirBodiesMoving) {
     }
 }
 
-TEST_P(Ragdolls, ExplosionsLiftJointedBodiesOnceAStep) {
+TEST_P(Ragdolls, ExplosionsLiftJointedBodiesOncePerStep) {
     physics->SetGravity({});
     AddBalls();
     file.physics.AddJoint("PointConstraint", 0, {2, 0, 0}, 1, {-2, 0, 0});
@@ -286,7 +286,7 @@ TEST_P(Ragdolls, ExplosionsLiftJointedBodiesOnceAStep) {
                 IsNear({}));
 }
 
-TEST_P(Ragdolls, ARecordIsPlayedBackwardsAndIsQueuedOnce) {
+TEST_P(Ragdolls, PlaysRecordsBackwards) {
     ModelSkeletal &hero = AddFlyingHero();
     IRagdoll &ragdoll = *IRagdoll::Of(hero);
     ragdoll.StartRecord(9);
@@ -296,11 +296,11 @@ TEST_P(Ragdolls, ARecordIsPlayedBackwardsAndIsQueuedOnce) {
     ragdoll.ScaleLinearVelocity({});
     ragdoll.Rewind();
     std::vector<long> places;
-    for (int frame = 0; frame < 6; ++frame) Run(1), places.push_back(std::lround(PlaceOf(hero, kRoot).z - 4));
+    for (int frame = 0; frame < 6; ++frame) Run(1), places.push_back(std::lround(PositionOf(hero, kRoot).z - 4));
     EXPECT_THAT(places, testing::ElementsAre(3, 2, 1, 0, 0, 0));
 }
 
-TEST_P(Ragdolls, ARecordLeavesOutPausesAndIsPlayedAtThePaceOfItsOwnTime) {
+TEST_P(Ragdolls, RecordsSkipPausesAndKeepTheirSpeed) {
     ModelSkeletal &hero = AddFlyingHero();
     IRagdoll &ragdoll = *IRagdoll::Of(hero);
     ragdoll.StartRecord(3.5f / 60);
@@ -310,12 +310,12 @@ TEST_P(Ragdolls, ARecordLeavesOutPausesAndIsPlayedAtThePaceOfItsOwnTime) {
     std::vector<float> places;
     for (const float share : {0.5f, 0.5f, 0.f, 0.5f, 0.5f, 2.f, 0.5f}) {
         Update(kFrame * share);
-        places.push_back(std::round((PlaceOf(hero, kRoot).z - 4) * 10) / 10);
+        places.push_back(std::round((PositionOf(hero, kRoot).z - 4) * 10) / 10);
     }
     EXPECT_THAT(places, testing::ElementsAre(3, 3, 3, 2.5f, 2, 0, 0));
 }
 
-TEST_P(Ragdolls, ARecordBeginsWithTheNextFall) {
+TEST_P(Ragdolls, ARecordStartsWithTheNextFall) {
     ModelSkeletal &hero = AddFlyingHero();
     IRagdoll &ragdoll = *IRagdoll::Of(hero);
     Run(5);
@@ -325,16 +325,16 @@ TEST_P(Ragdolls, ARecordBeginsWithTheNextFall) {
     Run(10);
     hero.SetPhysicsEnable(true);
     ragdoll.ApplyImpulse({0, 0, 600});
-    const float start = PlaceOf(hero, kRoot).z;
+    const float start = PositionOf(hero, kRoot).z;
     Run(5);
     ragdoll.ScaleLinearVelocity({});
     ragdoll.Rewind();
     std::vector<long> places;
-    for (int frame = 0; frame < 8; ++frame) Run(1), places.push_back(std::lround(PlaceOf(hero, kRoot).z - start));
+    for (int frame = 0; frame < 8; ++frame) Run(1), places.push_back(std::lround(PositionOf(hero, kRoot).z - start));
     EXPECT_THAT(places, testing::ElementsAre(4, 3, 2, 1, 0, 0, 0, 0));
 }
 
-TEST_P(Ragdolls, ARecordMayBeginBeforeAnythingInItsSceneCollides) {
+TEST_P(Ragdolls, ARecordCanStartBeforeTheSceneHasPhysics) {
     AddBalls();
     ModelSkeletal &hero = AddHero();
     scene->RemoveObject(&hero);
@@ -348,18 +348,18 @@ TEST_P(Ragdolls, ARecordMayBeginBeforeAnythingInItsSceneCollides) {
     hero.SetPhysicsEnable(true);
     other.GetColScene(false)->SetGravity({});
     ragdoll.ApplyImpulse({0, 0, 600});
-    const float start = PlaceOf(hero, kRoot).z;
+    const float start = PositionOf(hero, kRoot).z;
     Run(5);
-    EXPECT_GT(PlaceOf(hero, kRoot).z, start + 3);
+    EXPECT_GT(PositionOf(hero, kRoot).z, start + 3);
     ragdoll.ScaleLinearVelocity({});
     ragdoll.Rewind();
     Run(8);
-    EXPECT_NEAR(PlaceOf(hero, kRoot).z, start, 0.5);
+    EXPECT_NEAR(PositionOf(hero, kRoot).z, start, 0.5);
     world.SetActiveScene(scene);
     other.Release();
 }
 
-TEST_P(Ragdolls, ItIsToldAsItLiesAndGetsUpFromThere) {
+TEST_P(Ragdolls, ReturnsItsPoseAndGetsUpFromThere) {
     AddBalls();
     AddArm();
     AddGround(-4);
@@ -377,17 +377,17 @@ TEST_P(Ragdolls, ItIsToldAsItLiesAndGetsUpFromThere) {
     for (const uint8_t bone : {kRoot, kHand, kFinger})
         EXPECT_THAT(compose(bone).GetRow(3), IsNear(player.GetBoneMatrix(bone).GetRow(3), 1e-3f));
 
-    const Vector3 root = PlaceOf(hero, kRoot), hand = PlaceOf(hero, kHand);
+    const Vector3 root = PositionOf(hero, kRoot), hand = PositionOf(hero, kHand);
     hero.SetPhysicsEnable(false);
     hero.PlayAnimation(kSwing, {{3000, TransitType::Cross}});
     Run(1);
-    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(root, 0.1f));
-    EXPECT_THAT(PlaceOf(hero, kHand), IsNear(hand, 0.1f));
+    EXPECT_THAT(PositionOf(hero, kRoot), IsNear(root, 0.1f));
+    EXPECT_THAT(PositionOf(hero, kHand), IsNear(hand, 0.1f));
     EXPECT_THAT(player.GetBonePrs(kFinger)->position, IsNear({1, 0, 0})) << "the clip does not name it";
     Run(180);
     EXPECT_THAT(player.GetBonePrs(kHand)->position, IsNear({2, 0, 0}));
 
-    // A piece that has vanished is no place to begin from.
+    // A fade cannot start from a pose whose matrices have been cleared.
     hero.SetPhysicsEnable(true);
     Run(1);
     hero.SetPhysicsEnable(false);
@@ -398,7 +398,7 @@ TEST_P(Ragdolls, ItIsToldAsItLiesAndGetsUpFromThere) {
     EXPECT_THAT(player.GetBonePrs(kHand)->position, IsNear({4, 0, 0}, 0.1f));
 }
 
-TEST_P(Ragdolls, WhoLiesGoesOnLyingWhateverIsPutOnHim) {
+TEST_P(Ragdolls, ChangesOfTheModelKeepTheRagdollPose) {
     AddBalls();
     AddArm();
     AddGround(-4);
@@ -419,18 +419,18 @@ TEST_P(Ragdolls, WhoLiesGoesOnLyingWhateverIsPutOnHim) {
             Run(60);
             hero.SetPhysicsEnable(false);
             Run(framesBefore);
-            const Vector3 root = PlaceOf(hero, kRoot), hand = PlaceOf(hero, kHand);
+            const Vector3 root = PositionOf(hero, kRoot), hand = PositionOf(hero, kHand);
             act(hero);
             Run(2);
-            EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(root)) << &act - acts << ' ' << framesBefore;
-            EXPECT_THAT(PlaceOf(hero, kHand), IsNear(hand)) << &act - acts << ' ' << framesBefore;
+            EXPECT_THAT(PositionOf(hero, kRoot), IsNear(root)) << &act - acts << ' ' << framesBefore;
+            EXPECT_THAT(PositionOf(hero, kHand), IsNear(hand)) << &act - acts << ' ' << framesBefore;
             if (&act != acts) continue;
-            EXPECT_NEAR((PlaceOf(hero, 3) - hand).Length(), 2, 0.01) << "the ring is on his hand";
+            EXPECT_NEAR((PositionOf(hero, 3) - hand).Length(), 2, 0.01) << "the ring is on his hand";
         }
     }
 }
 
-TEST_P(Ragdolls, RestsWhereItLiesUntilItsGroundGoes) {
+TEST_P(Ragdolls, RestsUntilItsGroundDisappears) {
     AddBalls();
     AddArm();
     collision::IColObject &ground = AddGround(-20);
@@ -438,10 +438,10 @@ TEST_P(Ragdolls, RestsWhereItLiesUntilItsGroundGoes) {
     Run(80);
     EXPECT_LT(Measure(hero, kHand).y, -5);
     Run(160);
-    EXPECT_NEAR(PlaceOf(hero, kHand).y, -19, 0.1f);
+    EXPECT_NEAR(PositionOf(hero, kHand).y, -19, 0.1f);
     EXPECT_EQ(Measure(hero, kHand), Vector3{});
 
-    // It has not fallen asleep for good, and falls on when its ground goes.
+    // The ragdoll must also fall after it is moved up, and when the ground is gone.
     hero.SetPhysicsEnable(false);
     hero.GetSpaceNode()->SetPosition(hero.GetSpaceNode()->GetPosition() + Vector3{0, 9, 0});
     hero.SetPhysicsEnable(true);
@@ -453,7 +453,7 @@ TEST_P(Ragdolls, RestsWhereItLiesUntilItsGroundGoes) {
     EXPECT_LT(Measure(hero, kHand).y, -5);
 }
 
-TEST_P(Ragdolls, FallOnAfterAFrameOfASecond) {
+TEST_P(Ragdolls, ContinuesToFallAfterAVeryLongFrame) {
     AddBalls();
     physics->SetGravity({0, -100, 0});
     ModelSkeletal &hero = AddLooseHero();
@@ -461,10 +461,10 @@ TEST_P(Ragdolls, FallOnAfterAFrameOfASecond) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1020));
     Update(1020);
     Run(60);
-    EXPECT_LT(PlaceOf(hero, kHand).y, Cell(1).y - 40);
+    EXPECT_LT(PositionOf(hero, kHand).y, Cell(1).y - 40);
 }
 
-TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
+TEST_P(Ragdolls, PlaySoundsWhenReleasedAndOnHardImpacts) {
     AddBalls({{"Sound", "thud"}, {"Damping", Floats{0, 0}}}, {{"Sound", "slap"}, {"Static", true}});
     file.physics.attributes = {{"ActiveSound", "crack"}};
     file.sections.push_back(
@@ -489,12 +489,12 @@ TEST_P(Ragdolls, AreHeardWhenSetLooseAndWhenTheyStrikeHard) {
     scene->GetOpenModels().CloseDue(scene->GetClock() + 1000);
     EXPECT_TRUE(hero.IsPhysicsEnable());
     scene->GetOpenModels().CloseDue(scene->GetClock() + 7001);
-    EXPECT_TRUE(!hero.IsPhysicsEnable() && PlaceOf(hero, kRoot).x > 1e30f);
+    EXPECT_TRUE(!hero.IsPhysicsEnable() && PositionOf(hero, kRoot).x > 1e30f);
     hero.SetPhysicsEnable(true);
-    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
+    EXPECT_THAT(PositionOf(hero, kRoot), IsNear(Cell(1)));
 }
 
-TEST_P(Ragdolls, AreHeardToFallFlatAsOftenAsWithARoundSideAtAnyFrameRate) {
+TEST_P(Ragdolls, ImpactSoundsDoNotDependOnShapeOrFrameRate) {
     for (const float side : {-500, 500}) { // two floors meet below them
         collision::IColMesh &mesh = *system.CreateColMesh();
         const common::Held<collision::IColObject> floor(mesh.GetColObject());
@@ -526,7 +526,7 @@ TEST_P(Ragdolls, AreHeardToFallFlatAsOftenAsWithARoundSideAtAnyFrameRate) {
     }
 }
 
-TEST_P(Ragdolls, WhoGetsUpAfterABlowIsNotClearedAway) {
+TEST_P(Ragdolls, ACharacterThatGetsUpIsNotRemoved) {
     AddBalls();
     ModelSkeletal &hero = AddHero();
     hero.SetFlag(IModel::kEnablePhysics);
@@ -534,10 +534,10 @@ TEST_P(Ragdolls, WhoGetsUpAfterABlowIsNotClearedAway) {
     ASSERT_TRUE(hero.IsPhysicsEnable());
     hero.SetPhysicsEnable(false);
     scene->GetOpenModels().CloseDue(scene->GetClock() + 7001);
-    EXPECT_THAT(PlaceOf(hero, kRoot), IsNear(Cell(1)));
+    EXPECT_THAT(PositionOf(hero, kRoot), IsNear(Cell(1)));
 }
 
-TEST_P(Ragdolls, AreSetLooseAndThrownByAnExplodingEffect) {
+TEST_P(Ragdolls, ExplodingEffectsReleaseAndThrowThem) {
     AddBalls();
     std::vector<float> speeds;
     for (const auto &[type, radius] : {std::pair{0, 1.f}, {0, 50.f}, {2, 50.f}, {-1, 50.f}}) {
@@ -558,7 +558,7 @@ TEST_P(Ragdolls, AreSetLooseAndThrownByAnExplodingEffect) {
     EXPECT_NEAR(speeds[3] / speeds[1], 5, 0.05f);
 }
 
-TEST_P(Ragdolls, TakeTheirSoundsFromTheMusicFile) {
+TEST_P(Ragdolls, ReadSoundsFromTheMusicFile) {
     AddBalls({}, {});
     file.physics.attributes = {{"ActiveSound", "crack"}};
     rig.folder.Write("model0_music.ags", R"(<Music><PhysicsSound ActiveSound="snap"/></Music>)");
@@ -568,7 +568,7 @@ TEST_P(Ragdolls, TakeTheirSoundsFromTheMusicFile) {
     EXPECT_EQ(audio.events[0].name, "snap");
 }
 
-TEST_P(Ragdolls, HangsFromTheModelThatItTracksAndTakesBoundObjectsAlong) {
+TEST_P(Ragdolls, HangsFromTheModelThatItFollows) {
     AddSocket(false);
     AddBalls({}, {});
     AddArm();
@@ -579,15 +579,15 @@ TEST_P(Ragdolls, HangsFromTheModelThatItTracksAndTakesBoundObjectsAlong) {
     bound->SetMask(0);
     EXPECT_TRUE(AttachByBone({&hero, &hook, 0, -1}));
     Run(100);
-    EXPECT_THAT(PlaceOf(hero, kHand), IsNear({0, 10, 0}, 0.2f));
-    EXPECT_THAT(bound->GetPosition(), IsNear(PlaceOf(hero, kRoot)));
+    EXPECT_THAT(PositionOf(hero, kHand), IsNear({0, 10, 0}, 0.2f));
+    EXPECT_THAT(bound->GetPosition(), IsNear(PositionOf(hero, kRoot)));
     SafeReleaseWithChildren(hook);
-    Run(120); // he may swing up first
-    EXPECT_LT(PlaceOf(hero, kHand).y, 0);
+    Run(120); // the hand may swing up first
+    EXPECT_LT(PositionOf(hero, kHand).y, 0);
 }
 
-// As bodies mostly have none for each finger.
-TEST_P(Ragdolls, HangsByASocketWhoseBoneHasNoBody) {
+// Most ragdolls have no bodies for single fingers.
+TEST_P(Ragdolls, HangsFromASocketWhoseBoneHasNoBody) {
     AddBalls({}, {});
     AddArm();
     AddSocket(false);
@@ -596,37 +596,38 @@ TEST_P(Ragdolls, HangsByASocketWhoseBoneHasNoBody) {
     Model &hook = Add(ModelFile::Of(Shape::Square()), {0, 10, 0});
     EXPECT_TRUE(AttachByBone({&hero, &hook, 0, -1}));
     Run(100);
-    EXPECT_THAT(PlaceOf(hero, kFinger), IsNear({0, 10, 0}, 0.2f));
+    EXPECT_THAT(PositionOf(hero, kFinger), IsNear({0, 10, 0}, 0.2f));
 }
 
-// A rope that names no socket of its own. Its first bone has no body.
-TEST_P(Ragdolls, HangsByItsOriginWithoutASocketOfItsOwn) {
+// The rope has no socket. Its first bone has no body.
+TEST_P(Ragdolls, HangsFromItsOriginWithoutASocket) {
     file.physics.AddBody("hand", "Sphere", {0.5f, 0, 0});
     ModelSkeletal &rope = AddLooseHero();
     Model &hook = Add(ModelFile::Of(Shape::Square()), {0, 10, 0});
     EXPECT_TRUE(AttachByBone({&rope, &hook, -1, -1}));
     Run(200);
-    EXPECT_NEAR((PlaceOf(rope, kHand) - Vector3{0, 10, 0}).Length(), file.mesh.bones[kHand].bind.GetRow(3).Length(),
+    EXPECT_NEAR((PositionOf(rope, kHand) - Vector3{0, 10, 0}).Length(), file.mesh.bones[kHand].bind.GetRow(3).Length(),
                 0.1f);
 }
 
-TEST_P(Ragdolls, BodiesThatAreHeldFastAreFreedFromTheLevel) {
+TEST_P(Ragdolls, FixedBodiesMoveOutOfTheLevel) {
     physics->SetGravity({});
     AddBalls();
     AddArm();
-    // The hand's box, grown by a fifth, reaches 0.15 into it; the hand itself does not touch.
+    // The ground overlaps the hand's bounds, which are enlarged by a fifth, by 0.15. It does not touch the hand
+    // itself.
     AddGround(Cell(1).y - 1.05f);
     ModelSkeletal &hero = AddLooseHero();
     IRagdoll &ragdoll = *IRagdoll::Of(hero);
     EXPECT_EQ(ragdoll.AddBoneConstraint(kFinger, {}), -1);
     EXPECT_EQ(ragdoll.AddBoneConstraint(kHand, {}), 0);
     Run(1);
-    EXPECT_THAT(PlaceOf(hero, kHand).y - Cell(1).y, testing::AllOf(testing::Gt(0.05f), testing::Le(0.16f)));
+    EXPECT_THAT(PositionOf(hero, kHand).y - Cell(1).y, testing::AllOf(testing::Gt(0.05f), testing::Le(0.16f)));
     EXPECT_FALSE(ragdoll.RemoveBoneConstraint(0));
     EXPECT_FALSE(ragdoll.SetBoneConstraintTarget(0, {}));
 }
 
-TEST_P(Ragdolls, FallsAsIfWhatHeCarriesHadNoBody) {
+TEST_P(Ragdolls, CarriedBodiesDoNotChangeTheFall) {
     AddBalls();
     AddArm();
     AddGround(-4);
@@ -665,7 +666,7 @@ TEST_P(Ragdolls, FallsAsIfWhatHeCarriesHadNoBody) {
     }
 }
 
-TEST_P(Ragdolls, ModelsAndScenesEndOrChangeAtAnyTime) {
+TEST_P(Ragdolls, ModelsAndScenesMayBeDeletedAtAnyTime) {
     AddBalls();
     AddArm();
     ModelSkeletal &doomed = AddLooseHero(), &moving = AddLooseHero();

@@ -23,7 +23,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, SceneFileCollision, testing::Bool());
 
-TEST_P(SceneFileCollision, ALayerIsSolidWhereItsModelsStand) {
+TEST_P(SceneFileCollision, ALayerCollidesWhereItsModelsAre) {
     rig.folder.Write("town.scn", town.Bytes());
     const math3d::Matrix turned = {{{0, 0, 1, 0}, {0, 1, 0, 0}, {-1, 0, 0, 0}, {100, 0, 0, 1}}};
     ASSERT_TRUE(files.LoadFile("town.scn", nullptr, &turned));
@@ -31,7 +31,7 @@ TEST_P(SceneFileCollision, ALayerIsSolidWhereItsModelsStand) {
     files.Unload(0);
     EXPECT_EQ(physics->GetColObjectCount(), 0u);
 
-    // A scene that has needed no collisions before. A character has no mesh of its own for them.
+    // This scene has had no collision objects yet. The statue is a character without a collision mesh.
     SceneFile sky, house;
     ModelFile statue = ModelFile::Of(Shape::Box({1, 1, 1}), Paint(kRed));
     statue.mesh.bones = {{"root"}};
@@ -45,7 +45,7 @@ TEST_P(SceneFileCollision, ALayerIsSolidWhereItsModelsStand) {
     EXPECT_EQ(other->GetColScene(true)->GetColObjectCount(), 1u);
 }
 
-TEST_P(SceneFileCollision, AScaledLayerIsSolidWhereItIsDrawn) {
+TEST_P(SceneFileCollision, AScaledLayerCollidesWhereItIsDrawn) {
     rig.folder.Write("town.scn", town.Bytes());
     const math3d::Matrix scaled = {{{0.5f, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 2, 0}, {100, 0, 0, 1}}};
     ASSERT_TRUE(files.LoadFile("town.scn", nullptr, &scaled));
@@ -53,7 +53,7 @@ TEST_P(SceneFileCollision, AScaledLayerIsSolidWhereItIsDrawn) {
     EXPECT_FALSE(IsSolid(100.8f, 0) || IsSolid(110, 0));
 }
 
-TEST_P(SceneFileCollision, AChunkIsSolidWhileItIsInUse) {
+TEST_P(SceneFileCollision, AChunkCollidesOnlyWhileItIsLoaded) {
     for (const auto &[path, bytes] : ChunkedWorld{.chunks = {{{1, 0}, town}}}.Files("world.scn"))
         rig.folder.Write(path, bytes);
     files.AddSceneFile("world.scn", nullptr, nullptr);

@@ -45,13 +45,13 @@ protected:
     }
     ~Scripts() override {
         Execute("for _name in [n for n in dir() if n[0] != '_']: del globals()[_name]");
-        world.SetActiveScene(nullptr); // its wrapper owns it
+        world.SetActiveScene(nullptr); // the Python wrapper owns the scene
         PyGC_Collect();
         scene = nullptr;
         common::g_interfaces.world = nullptr;
     }
 
-    // A row whose result is "" or an exception's text may be a statement.
+    // If the result is "" or an exception's text, the row can be a statement.
     static void Expect(std::initializer_list<ScriptCase> rows) {
         for (const auto &[code, expected] : rows) {
             const std::string result = Evaluate(code);
@@ -61,7 +61,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, Scripts, testing::Values(false));
 
-TEST_P(Scripts, MakeObjectsAndSetThem) {
+TEST_P(Scripts, CreateObjectsAndSetThem) {
     ModelFile crate = ModelFile::Of(Shape::Square());
     Save("bare", crate);
     crate.mesh.parts = {{.shape = Shape::Box({1, 1, 1})}};
@@ -102,10 +102,10 @@ TEST_P(Scripts, MakeObjectsAndSetThem) {
         {"col_object(MESH, world.model('bare.gim', None))",
          "RuntimeError: Unable to create collision object from render.model, please check model collision data!"},
     });
-    EXPECT_THAT(TakeComplaints(), HasSubstr("model doesn't has collider buffer bare.gim"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("model doesn't has collider buffer bare.gim"));
 }
 
-TEST_P(Scripts, AskAScene) {
+TEST_P(Scripts, QueryAScene) {
     std::ofstream(rig.folder.Path() / "level.col")
         << CollisionFile{{{Shape::Box({1, 1, 1}).Colored(0x80000006)}}}.Bytes();
     Expect({
@@ -134,10 +134,10 @@ TEST_P(Scripts, AskAScene) {
          "(7.0, (0.0, -10.0, 0.0), 1, None)"},
     });
     EXPECT_TRUE(rig.log.Has("scene_col.apply_force() is deprecated"));
-    TakeComplaints();
+    TakeWarnings();
 }
 
-TEST_P(Scripts, OwnWhatTheyMakeAndNotWhatTheyFind) {
+TEST_P(Scripts, OwnOnlyObjectsThatTheyCreate) {
     AddGround(0);
     const auto live = collision::ColObject::GetLiveCount;
     Expect({{"col.hit_by_ray(up, -up)[5].mask", "0"},
@@ -152,7 +152,7 @@ TEST_P(Scripts, OwnWhatTheyMakeAndNotWhatTheyFind) {
              "RuntimeError: __init__ has run before"},
             {"scene_col.__new__(scene_col).gravity", DEAD_SCENE}});
     EXPECT_EQ(live(), 1);
-    // The end of an object may end its scene, and look at it while that ends.
+    // When an object is deleted, its `__del__` can destroy the scene. Another `__del__` can then access the scene.
     Expect({{"del own", ""},
             {"class Last(col_object):\n def __del__(self): scene.destroy()", ""},
             {"class Next(col_object):\n def __del__(self): seen.append(hasattr(col, 'gravity'))", ""},
@@ -162,11 +162,11 @@ TEST_P(Scripts, OwnWhatTheyMakeAndNotWhatTheyFind) {
     EXPECT_EQ(live(), 0);
 }
 
-TEST_P(Scripts, ReadTheirDocumentationAsGbk) {
+TEST_P(Scripts, HaveGbkDocumentation) {
     Expect({{"scene_col.__doc__[20:24], vehicle.__doc__[26:30]", R"(('\xb5\xa5\xb8\xf6', '\xd4\xd8\xbe\xdf'))"}});
 }
 
-TEST_P(Scripts, PlayWithRagdollsAndVehicles) {
+TEST_P(Scripts, UseRagdollsAndVehicles) {
     file.physics.AddBody("root", "Sphere", {1, 0, 0});
     anims.Save(rig.folder.Path() / "hero");
     Save("hero", file);
@@ -201,7 +201,7 @@ TEST_P(Scripts, PlayWithRagdollsAndVehicles) {
         {"v.create_wheel(3, one, 1, 1, True)", "TypeError: a world.space_object or None is required!"},
         {"v.apply_engine_force(1e99, 0)", UNSOUND},
     });
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Can't not active collision which has physics enable! hero.gim"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Can't not active collision which has physics enable! hero.gim"));
     Run(1);
     Expect({{"hero.get_center_of_mass().z > 1, round(plain.position.y)", "(True, 80.0)"},
             {"car.destroy(); v.set_steering(1, 0)", "RuntimeError: vehicle has been destroy! "}});

@@ -91,10 +91,10 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, Toys, testing::Values(false));
 
-TEST_P(Toys, SwingUntilTheyHangStill) {
+TEST_P(Toys, RopesSwingUntilTheyRest) {
     for (const auto &[balls, step] : {std::pair{1, 4.f}, {9, 1.f}}) {
         ModelSkeletal &rope = AddToy(Toy::Rope(balls, step));
-        const auto end = [&, last = uint8_t(balls)] { return PlaceOf(rope, last); };
+        const auto end = [&, last = uint8_t(balls)] { return PositionOf(rope, last); };
         const float length = end().x;
         for (int second = 0; second < 4; ++second) {
             const Vector3 before = end();
@@ -112,7 +112,7 @@ TEST_P(Toys, SwingUntilTheyHangStill) {
     }
 }
 
-TEST_P(Toys, ASeesawCarriesAndTipsOver) {
+TEST_P(Toys, ASeesawCarriesLoadsAndTips) {
     const Toy seesaw = Toy()
                            .AddBody("Box", {0.1f, 0.1f, 0.1f}, {}, kFixed)
                            .AddBody("Box", {3, 0.1f, 0.5f}, {0, 0.2f, 0})
@@ -126,7 +126,7 @@ TEST_P(Toys, ASeesawCarriesAndTipsOver) {
     EXPECT_GT(light.GetPosition().y, 0.8f);
 }
 
-TEST_P(Toys, ABridgeOfPlanksBears) {
+TEST_P(Toys, ABridgeOfPlanksCarriesLoads) {
     Toy bridge;
     for (int i = 0; i < 10; ++i) {
         bridge.AddBody("Box", {0.45f, 0.1f, 1}, {float(i), 0, 0}, i % 9 ? XmlAttributes{} : kFixed);
@@ -145,29 +145,29 @@ TEST_P(Toys, ABridgeOfPlanksBears) {
     EXPECT_GT(second.GetPosition().y, -1);
 }
 
-TEST_P(Toys, WhatLiesStopsWhatComesOrGivesWay) {
+TEST_P(Toys, RestingRagdollsStopOrYieldToOtherBodies) {
     AddGround(-0.5f);
     ModelSkeletal &figure = AddToy(Toy::Figure());
     Pass(3);
-    const Vector3 place = PlaceOf(figure, 1);
+    const Vector3 place = PositionOf(figure, 1);
     Pass(1);
-    ASSERT_EQ(PlaceOf(figure, 1), place) << "it rests";
+    ASSERT_EQ(PositionOf(figure, 1), place) << "it rests";
 
     collision::IColObject &crate = AddCrate({-2, -0.2f, 1});
     physics->ApplyImpulse({-2, 0, 1}, {0.1f, 0.1f, 0.1f}, {80, 0, 0});
     Pass(2);
-    EXPECT_GT(PlaceOf(figure, 1).x, place.x + 0.2f);
-    EXPECT_LT(crate.GetPosition().x, PlaceOf(figure, 1).x - 0.5f);
+    EXPECT_GT(PositionOf(figure, 1).x, place.x + 0.2f);
+    EXPECT_LT(crate.GetPosition().x, PositionOf(figure, 1).x - 0.5f);
 
     Pass(5);
-    physics->Explode(PlaceOf(figure, 1) - Vector3{2, 0, 0}, 5, 50);
-    const float before = PlaceOf(figure, 1).x;
+    physics->Explode(PositionOf(figure, 1) - Vector3{2, 0, 0}, 5, 50);
+    const float before = PositionOf(figure, 1).x;
     Pass(1);
-    EXPECT_GT(PlaceOf(figure, 1).x, before + 0.2f) << "at rest again, it is blown away";
+    EXPECT_GT(PositionOf(figure, 1).x, before + 0.2f) << "at rest again, it is blown away";
 }
 
-// Their joints and the ground never quite agree.
-TEST_P(Toys, FallenMenRestWhileTheirLimbsTremble) {
+// The bodies never rest completely, because their joints and the ground push against each other.
+TEST_P(Toys, RagdollsRestDespiteSmallMovements) {
     const Toy man = Toy::Man();
     for (const bool isMesh : {false, true}) {
         collision::IColObject &ground = isMesh ? AddMeshGround() : AddGround(0);
@@ -180,7 +180,7 @@ TEST_P(Toys, FallenMenRestWhileTheirLimbsTremble) {
         const auto places = [&] {
             std::vector<Vector3> found;
             for (ModelSkeletal *each : men)
-                for (uint8_t bone = 0; bone < man.places.size(); ++bone) found.push_back(PlaceOf(*each, bone));
+                for (uint8_t bone = 0; bone < man.places.size(); ++bone) found.push_back(PositionOf(*each, bone));
             return found;
         };
         const std::vector<Vector3> before = places();
@@ -197,7 +197,7 @@ TEST_P(Toys, FallenMenRestWhileTheirLimbsTremble) {
     }
 }
 
-TEST_P(Toys, ALiftCarriesFallenMenWithAllTheirLimbs) {
+TEST_P(Toys, ALiftCarriesRagdollsCompletely) {
     system.SetDefaultMargin(0.04f);
     const Toy man = Toy::Man();
     for (const auto &[speed, frameRate] : {std::pair{2.f, 30.f}, {3.f, 30.f}, {3.f, 60.f}, {-3.f, 30.f}}) {
@@ -217,7 +217,7 @@ TEST_P(Toys, ALiftCarriesFallenMenWithAllTheirLimbs) {
         int below = 0;
         for (ModelSkeletal *each : men) {
             for (uint8_t bone = 0; bone < man.places.size(); ++bone)
-                below += PlaceOf(*each, bone).y < lift.GetPosition().y;
+                below += PositionOf(*each, bone).y < lift.GetPosition().y;
             SafeReleaseWithChildren(*each);
         }
         EXPECT_EQ(below, 0) << speed << " " << frameRate;
@@ -225,7 +225,7 @@ TEST_P(Toys, ALiftCarriesFallenMenWithAllTheirLimbs) {
     }
 }
 
-TEST_P(Toys, ABalloonStaysLight) {
+TEST_P(Toys, ABalloonKeepsItsGravityScale) {
     ModelSkeletal &balloon = *ModelSkeletal::Of(&Add(Toy().AddBody("Sphere", {1, 0, 0}, {}).file, {}));
     IRagdoll::Of(balloon)->SetGravityScale(0);
     balloon.SetPhysicsEnable(true);
@@ -235,10 +235,10 @@ TEST_P(Toys, ABalloonStaysLight) {
     balloon.SetPhysicsEnable(false);
     balloon.SetPhysicsEnable(true);
     Pass(1);
-    EXPECT_EQ(PlaceOf(balloon, 0), Vector3{});
+    EXPECT_EQ(PositionOf(balloon, 0), Vector3{});
     IRagdoll::Of(balloon)->SetGravityScale(1);
     Pass(1);
-    EXPECT_LT(PlaceOf(balloon, 0).y, -1);
+    EXPECT_LT(PositionOf(balloon, 0).y, -1);
 }
 
 } // namespace

@@ -48,7 +48,7 @@ protected:
         physics->AddColObject(raft.get());
         return *raft;
     }
-    static Vector3 PlaceOf(const Model *model) { return model->GetSpaceNode()->GetWorldPosition(); }
+    static Vector3 PositionOf(const Model *model) { return model->GetSpaceNode()->GetWorldPosition(); }
     void SetAll(void (IVehicle::*set)(float, int), float value, int count = 4) {
         for (int wheel = 0; wheel < count; ++wheel) (vehicle->*set)(value, wheel);
     }
@@ -59,12 +59,12 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Thread, Vehicles, testing::Bool());
 
-TEST_P(Vehicles, StandsOnItsSpringsDrivesBrakesAndSteers) {
+TEST_P(Vehicles, HasSuspensionDrivesBrakesAndSteers) {
     physics->HitByRay({0, 9, 0}, {0, -9, 0}, {.color = 4}); // the wheels must not inherit this
     Run(180);
-    // Each of four springs of stiffness 20 gives way by 10 / 80.
-    EXPECT_THAT(PlaceOf(car), IsNear({0, 1.1f - 0.125f + 1, 0}, 0.02f));
-    EXPECT_THAT(PlaceOf(wheels[1]), IsNear({1, 0.5f, -1.5f}, 0.02f));
+    // Each of the four springs has a stiffness of 20, and is compressed by 10 / 80.
+    EXPECT_THAT(PositionOf(car), IsNear({0, 1.1f - 0.125f + 1, 0}, 0.02f));
+    EXPECT_THAT(PositionOf(wheels[1]), IsNear({1, 0.5f, -1.5f}, 0.02f));
     EXPECT_NEAR(physics->HitByRay({0, 9, 0}, {0, -9, 0}, {})->GetPoint().y, 0, 1e-3);
 
     SetAll(&IVehicle::ApplyEngineForce, 1000); // 5 units a second squared
@@ -72,8 +72,8 @@ TEST_P(Vehicles, StandsOnItsSpringsDrivesBrakesAndSteers) {
     Run(60);
     EXPECT_EQ(heapCalls, before);
     EXPECT_NEAR(vehicle->GetCurrentSpeedKmHour(), 5 * 3.6, 0.5);
-    EXPECT_NEAR(PlaceOf(car).z, -2.5, 0.1);
-    EXPECT_NEAR(PlaceOf(wheels[1]).z, PlaceOf(car).z - 1.5, 0.05);
+    EXPECT_NEAR(PositionOf(car).z, -2.5, 0.1);
+    EXPECT_NEAR(PositionOf(wheels[1]).z, PositionOf(car).z - 1.5, 0.05);
 
     SetAll(&IVehicle::ApplyEngineForce, 0);
     Run(60);
@@ -81,48 +81,48 @@ TEST_P(Vehicles, StandsOnItsSpringsDrivesBrakesAndSteers) {
     SetAll(&IVehicle::SetSteeringValue, 30, 2);
     EXPECT_FLOAT_EQ(vehicle->GetSteeringValue(0), 0.5235988f);
     Run(45);
-    EXPECT_GT(PlaceOf(car).x, 1);
+    EXPECT_GT(PositionOf(car).x, 1);
     EXPECT_GT(vehicle->GetForwardVector().x, 0.4f);
     SetAll(&IVehicle::SetBrake, 50);
     Run(120);
     EXPECT_NEAR(vehicle->GetCurrentSpeedKmHour(), 0, 0.2);
 }
 
-TEST_P(Vehicles, TheForwardImpulseIsLimitedByTheLoad) {
+TEST_P(Vehicles, LoadLimitsTheForwardImpulse) {
     Run(180);
     SetAll(&IVehicle::ApplyEngineForce, 1e9f);
     Run(2); // the speed is taken before a substep's impulses
     EXPECT_NEAR(vehicle->GetCurrentSpeedKmHour() / 3.6, 21 * 10 / 60., 0.1);
 }
 
-TEST_P(Vehicles, GoesOnWhereItWasSwitchedOffAndStandsWhereItIsPut) {
+TEST_P(Vehicles, ContinuesWhenReenabledAndStopsWhenTeleported) {
     SetAll(&IVehicle::ApplyEngineForce, 2000);
     Run(120);
     SetAll(&IVehicle::ApplyEngineForce, 0);
-    Vector3 before = PlaceOf(car);
+    Vector3 before = PositionOf(car);
     Run(6);
-    const Vector3 way = PlaceOf(car) - before;
+    const Vector3 way = PositionOf(car) - before;
     EXPECT_LT(way.z, -1.5f);
     for (const Vector3 &offset : {Vector3{}, {}, {}, {-70, 0, 0}}) {
-        before = PlaceOf(car) + offset;
+        before = PositionOf(car) + offset;
         car->SetPhysicsEnable(false);
-        scene->TranslateAll(offset); // it goes along
+        scene->TranslateAll(offset); // also moves the car
         car->SetPhysicsEnable(true);
-        EXPECT_THAT(PlaceOf(car), IsNear(before));
+        EXPECT_THAT(PositionOf(car), IsNear(before));
         Run(6);
-        EXPECT_THAT(PlaceOf(car) - before, IsNear(way, 0.02f));
+        EXPECT_THAT(PositionOf(car) - before, IsNear(way, 0.02f));
     }
 
     car->SetPhysicsEnable(false);
     car->GetSpaceNode()->SetWorldPosition({0, 1, 5});
     car->SetPhysicsEnable(true);
     Run(1);
-    EXPECT_THAT(PlaceOf(car), IsNear({0, 1 + 1, 5}, 0.01f));
+    EXPECT_THAT(PositionOf(car), IsNear({0, 1 + 1, 5}, 0.01f));
     Run(60);
-    EXPECT_THAT(PlaceOf(car), IsNear({0, 0.975f + 1, 5}, 0.02f));
+    EXPECT_THAT(PositionOf(car), IsNear({0, 0.975f + 1, 5}, 0.02f));
 }
 
-TEST_P(Vehicles, StandsOnWhatMoves) {
+TEST_P(Vehicles, StaysOnMovingGround) {
     IColObject &raft = AddRaft({0, 4, 0});
     car->SetPhysicsEnable(false);
     car->GetSpaceNode()->SetPosition({0, 6.2f, 0});
@@ -133,7 +133,7 @@ TEST_P(Vehicles, StandsOnWhatMoves) {
     for (const Vector3 &way : {Vector3{0.01f, 0, 0}, {0, 0.01f, 0}, {0, 0, 0.01f}, {0, -0.01f, 0}}) {
         const auto go = [&](int frames) {
             while (frames-- > 0) raft.SetPosition(place += way), Run(1);
-            return PlaceOf(car) - place;
+            return PositionOf(car) - place;
         };
         const Vector3 onBoard = go(90);
         EXPECT_NEAR(onBoard.y, 2.975f, 0.02f);
@@ -143,23 +143,23 @@ TEST_P(Vehicles, StandsOnWhatMoves) {
     }
 }
 
-TEST_P(Vehicles, DrivesAndTurnsItsWheelsSmoothlyInSlowMotion) {
+TEST_P(Vehicles, DrivesSmoothlyInSlowMotion) {
     Run(120);
     SetAll(&IVehicle::ApplyEngineForce, 1000);
     Run(60);
     SetAll(&IVehicle::ApplyEngineForce, 0);
     Run(60);
     for (int i = 0; i < 12; ++i) {
-        const float before = PlaceOf(car).z;
+        const float before = PositionOf(car).z;
         const Vector3 spoke = wheels[0]->GetSpaceNode()->GetWorldRotation().GetRow(2);
         Update(kFrame / 4);
-        EXPECT_NEAR(PlaceOf(car).z - before, -5.f / 240, 0.002f);
+        EXPECT_NEAR(PositionOf(car).z - before, -5.f / 240, 0.002f);
         const float turned = std::acos(spoke.Dot(wheels[0]->GetSpaceNode()->GetWorldRotation().GetRow(2)));
         EXPECT_NEAR(turned, 5.f / 240 / kWheel.radius, 0.005f);
     }
 }
 
-TEST_P(Vehicles, WheelsCountNoTurns) {
+TEST_P(Vehicles, WheelAnglesStaySmall) {
     btSphereShape ball(1);
     btRigidBody chassis(1, nullptr, &ball);
     collision::RaycastVehicle bare(chassis, static_cast<collision::SceneCol &>(*physics).GetDynamicsWorld());
@@ -169,22 +169,22 @@ TEST_P(Vehicles, WheelsCountNoTurns) {
     EXPECT_LT(wheel.m_rotation, SIMD_2_PI);
 }
 
-TEST_P(Vehicles, RestsWhileAnotherSceneIsShown) {
+TEST_P(Vehicles, PausesWhileAnotherSceneIsActive) {
     SetAll(&IVehicle::ApplyEngineForce, 1000);
     Run(60);
     Scene &garage = *NewScene();
     garage.CreateCamera(true);
     world.SetActiveScene(&garage);
-    Run(1); // the thread may have had a step to finish
-    const Vector3 before = PlaceOf(car);
+    Run(1); // the physics thread may have been in the middle of a step
+    const Vector3 before = PositionOf(car);
     Run(60);
-    EXPECT_EQ(PlaceOf(car), before);
+    EXPECT_EQ(PositionOf(car), before);
     for (int i = 0; i < 30; ++i) scene->Update(kFrame), Run(1);
-    EXPECT_LT(PlaceOf(car).z, before.z - 1);
+    EXPECT_LT(PositionOf(car).z, before.z - 1);
     garage.Release();
 }
 
-TEST_P(Vehicles, IsNotPushedByWhatItCarries) {
+TEST_P(Vehicles, CarriedObjectsDoNotPushIt) {
     ModelSkeletal &driver = AddHero();
     const common::Held<IColObject> box(system.CreateBox({2, 1, 2}));
     box->SetFlags(collision::ColFlag::kKinematic);
@@ -192,16 +192,16 @@ TEST_P(Vehicles, IsNotPushedByWhatItCarries) {
     car->GetSpaceNode()->AddChild(&driver, false);
     driver.BindColObj(*box, "root");
     Run(180);
-    EXPECT_THAT(PlaceOf(car), IsNear({0, 1.975f, 0}, 0.02f));
+    EXPECT_THAT(PositionOf(car), IsNear({0, 1.975f, 0}, 0.02f));
 }
 
-TEST_P(Vehicles, WrongWheelsAndAxesAreLogged) {
+TEST_P(Vehicles, LogsInvalidWheelsAndAxes) {
     vehicle->ApplyEngineForce(1, 4);
     vehicle->SetBrake(1, -1);
     vehicle->SetSteeringValue(1, 4);
     EXPECT_EQ(vehicle->GetSteeringValue(4), 0);
     vehicle->SetCoordinate({1, 1, 0});
-    const std::string errors = TakeComplaints();
+    const std::string errors = TakeWarnings();
     for (const char *operation : {"ApplyEngineForce", "SetBrake", "SetSteeringValue", "GetSteeringValue"})
         EXPECT_THAT(errors, HasSubstr(operation + std::string("() error! invalid idx!")));
     EXPECT_THAT(errors, HasSubstr("SetCoordinate() error! invalid up axis vector!"));
@@ -213,16 +213,16 @@ TEST_P(Vehicles, WrongWheelsAndAxesAreLogged) {
     EXPECT_FALSE(collision::IRagdoll::Of(hero));
     EXPECT_TRUE(hero.GetPhysicsListener()->AsVehicle()->AddWheelAtBone(wheels[0], "hand", kWheel));
     Run(1);
-    EXPECT_NEAR(PlaceOf(wheels[0]).x, Cell(1).x + 4, 0.01);
+    EXPECT_NEAR(PositionOf(wheels[0]).x, Cell(1).x + 4, 0.01);
 }
 
-TEST_P(Vehicles, WheelsTheCarAndScenesEndInAnyOrder) {
+TEST_P(Vehicles, WheelsCarAndScenesMayBeDeletedInAnyOrder) {
     StartStep(*physics);
     SafeReleaseWithChildren(*wheels[0]);
     wheels[1]->GetSpaceNode()->RemoveFromParent();
     car->GetSpaceNode()->AddChild(wheels[1], true);
     Run(60);
-    EXPECT_THAT(PlaceOf(wheels[1]), IsNear({1, 0.5f, -1.5f}, 0.05f));
+    EXPECT_THAT(PositionOf(wheels[1]), IsNear({1, 0.5f, -1.5f}, 0.05f));
 
     Scene *other = NewScene();
     other->GetColScene(true);

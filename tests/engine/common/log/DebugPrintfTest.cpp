@@ -7,7 +7,7 @@
 namespace kivo::common {
 namespace {
 
-TEST(DebugPrintf, CutsLongLines) {
+TEST(DebugPrintf, TruncatesLongLines) {
     testing::internal::CaptureStderr();
     DebugPrintf("%d %s", 5, std::string(5000, 'x').c_str());
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "5 " + std::string(2045, 'x') + "\r\n");

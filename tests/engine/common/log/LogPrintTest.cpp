@@ -36,14 +36,14 @@ struct LogCacheTest : testing::Test {
     }
 };
 
-TEST_F(LogCacheTest, LinesBeforeAnyLogIsLoadedAreKept) {
+TEST_F(LogCacheTest, KeepsLinesFromBeforeTheLogIsLoaded) {
     ASSERT_EQ(g_interfaces.log, &cache);
     EXPECT_FALSE(HasRealLog());
     LogPrint(LogLevel::Info, "%d%% of %s", 50, "it");
     EXPECT_THAT(CachedLines(), ElementsAre(MatchesRegex(R"(\[[0-9]{2}:[0-9]{2}:[0-9]{2}\.[0-9]{3}\]   50% of it)")));
 }
 
-TEST_F(LogCacheTest, TheChannelsTagStandsBeforeTheText) {
+TEST_F(LogCacheTest, WritesTheTagOfTheChannelBeforeTheText) {
     cache.SetChannelTag(13, "SCRIPT");
     cache.SetChannelTag(15, std::string(40, 'x'));
     cache.Write(13, 0, "a");
@@ -52,7 +52,7 @@ TEST_F(LogCacheTest, TheChannelsTagStandsBeforeTheText) {
                 ElementsAre(MatchesRegex(R"(\[.{12}\]     <SCRIPT> a)"), MatchesRegex(R"(\[.{12}\]   \[x{31}\] b)")));
 }
 
-TEST_F(LogCacheTest, TheNewestFortyLinesStay) {
+TEST_F(LogCacheTest, KeepsTheLastFortyLines) {
     for (int i = 1; i <= 41; ++i) cache.PrintRaw(0, 0, "%d", i);
     std::vector<std::string> lines = CachedLines();
     ASSERT_THAT(lines, SizeIs(40));
@@ -60,7 +60,7 @@ TEST_F(LogCacheTest, TheNewestFortyLinesStay) {
     EXPECT_EQ(lines.back(), "41");
 }
 
-TEST_F(LogCacheTest, LinesBelowTheLevelOrOnASilentChannelAreDropped) {
+TEST_F(LogCacheTest, FiltersByLevelAndChannel) {
     cache.EnableChannel(17, false);
     LogPrint(0, "silent channel");
     LogPrint<18>(-1, "low level");
@@ -71,7 +71,7 @@ TEST_F(LogCacheTest, LinesBelowTheLevelOrOnASilentChannelAreDropped) {
     EXPECT_THAT(CachedLines(), ElementsAre(testing::HasSubstr("kept")));
 }
 
-TEST_F(LogCacheTest, ACallbackMayLogAndSeesOnlyTheOldLines) {
+TEST_F(LogCacheTest, CallbacksMayLog) {
     cache.WriteRaw(0, 0, "first");
     int calls = 0;
     cache.GetRecentLines(
@@ -109,7 +109,7 @@ TEST(LogReports, ReachTheLogAndTheGame) {
     EXPECT_EQ(log.Lines()[2].level, 65537);
 }
 
-TEST(LogReports, ALongTextIsCut) {
+TEST(LogReports, AreTruncated) {
     tests::CapturedLog log;
     LogError("%s", std::string(5000, 'x').c_str());
     ASSERT_THAT(log.Lines(), SizeIs(1));

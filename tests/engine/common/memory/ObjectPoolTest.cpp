@@ -32,7 +32,7 @@ ptrdiff_t Distance(const void *from, const void *to) {
     return static_cast<const char *>(to) - static_cast<const char *>(from);
 }
 
-TEST(ObjectPool, HandsOutSlotsInOrderAndTheLastReturnedFirst) {
+TEST(ObjectPool, ReusesTheLastFreedSlotFirst) {
     static constinit ObjectPool<Counted> pool; // needs no code to run before its first use
     EXPECT_EQ(pool.Slots().ChunkCount(), 0u);
     std::vector<Counted *> objects = Fill(pool, 3);
@@ -50,7 +50,7 @@ TEST(ObjectPool, HandsOutSlotsInOrderAndTheLastReturnedFirst) {
     Counted::alive = 0;
 }
 
-TEST(ObjectPool, FillsOldChunksFirstAndLetsGoOfEmptyOnes) {
+TEST(ObjectPool, FillsOldChunksFirstAndFreesEmptyOnes) {
     ObjectPool<Counted, 100> pool;
     std::vector<Counted *> objects = Fill(pool, 300);
     EXPECT_EQ(pool.Slots().ChunkCount(), 3u);
@@ -73,7 +73,7 @@ TEST(ObjectPool, FillsOldChunksFirstAndLetsGoOfEmptyOnes) {
     Counted::alive = 0;
 }
 
-TEST(ObjectPool, RefusesWhatIsNoLiveObjectOfIts) {
+TEST(ObjectPool, RefusesInvalidPointers) {
     ObjectPool<Counted> pool;
     std::vector<Counted *> objects = Fill(pool, 3);
     pool.Free(objects[1]);
@@ -84,7 +84,8 @@ TEST(ObjectPool, RefusesWhatIsNoLiveObjectOfIts) {
     EXPECT_EQ(pool.Alloc(), objects[1]);
     EXPECT_NE(pool.Alloc(), objects[1]) << "a slot given back twice would be handed out twice";
 
-    std::memset(static_cast<void *>(objects[0]), 'x', pool.Slots().SlotSize() - sizeof(void *)); // runs over its end
+    // Writes beyond the end of the object.
+    std::memset(static_cast<void *>(objects[0]), 'x', pool.Slots().SlotSize() - sizeof(void *));
     pool.Free(objects[0]);
     EXPECT_NE(pool.Alloc(), objects[0]);
     Counted::alive = 0;
@@ -98,8 +99,9 @@ TEST(ObjectPool, KeepsTheAlignmentOfItsObjects) {
     for (int i = 0; i < 7; ++i) EXPECT_EQ(reinterpret_cast<uintptr_t>(pool.Alloc()) % 64, 0u);
 }
 
-// Many threads exchange objects, more than the pool has lanes. Each object belongs to one thread at a time.
-TEST(ObjectPool, AnyThreadMayGiveBackWhatAnotherTook) {
+// Many threads exchange objects. There are more threads than lanes in the pool. Each object belongs to one thread at
+// a time.
+TEST(ObjectPool, AnyThreadCanFreeAnyObject) {
     constexpr int kThreads = 20, kRounds = 3000;
     ObjectPool<Counted, 64> pool;
     std::atomic<Counted *> places[97] = {};
@@ -120,12 +122,12 @@ TEST(ObjectPool, AnyThreadMayGiveBackWhatAnotherTook) {
         });
     }
     for (std::thread &thread : threads) thread.join();
-    for (std::atomic<Counted *> &place : places) drop(place);
+    for (std::atomic<Counted *> &slot : places) drop(slot);
     EXPECT_EQ(mixedUp, 0);
     EXPECT_EQ(Counted::alive, 0);
 }
 
-TEST(ObjectPool, AThreadsChunksServeTheNextThread) {
+TEST(ObjectPool, ReusesChunksOfFinishedThreads) {
     ObjectPool<Counted, 100> pool;
     for (int i = 0; i < 50; ++i) {
         std::vector<Counted *> objects;
@@ -135,7 +137,7 @@ TEST(ObjectPool, AThreadsChunksServeTheNextThread) {
     EXPECT_LE(pool.Slots().ChunkCount(), 2u);
 }
 
-TEST(ValueBlock, IsZeroAndAlignedInEverySize) {
+TEST(ValueBlock, IsZeroedAndAlignedInEverySize) {
     for (size_t size : {17, 32, 64, 112, 113, 1024, 5000}) {
         void *block = AllocValueBlock(size);
         std::memset(block, 0xFF, size);

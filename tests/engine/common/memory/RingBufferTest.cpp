@@ -9,7 +9,7 @@ namespace {
 
 std::string Text(const RingBuffer &buffer) { return {buffer.Unread().begin(), buffer.Unread().end()}; }
 
-TEST(RingBuffer, GrowsOnlyByWhatDoesNotFit) {
+TEST(RingBuffer, GrowsOnlyIfItIsFull) {
     RingBuffer buffer;
     buffer.Write("12345678", 8);
     EXPECT_EQ(buffer.Capacity(), 8u);

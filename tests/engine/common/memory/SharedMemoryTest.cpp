@@ -16,7 +16,7 @@ namespace {
 // Returns a name that test programs at the same time do not share.
 std::string Name(const char *name) { return "Local\\test " + std::to_string(getpid()) + name; }
 
-TEST(SharedMemory, LivesAsLongAsSomebodyHoldsIt) {
+TEST(SharedMemory, ExistsWhileAnyObjectUsesIt) {
     std::string name = Name("life");
     SharedMemory first, second;
     EXPECT_FALSE(first.Create(name.c_str(), true, 0)) << "nobody has made it";
@@ -37,7 +37,7 @@ TEST(SharedMemory, LivesAsLongAsSomebodyHoldsIt) {
     EXPECT_FALSE(first.Create(name.c_str(), true, 0)) << "gone with its last holder";
 }
 
-TEST(SharedMemory, ACrashedHolderLeavesNothing) {
+TEST(SharedMemory, IsRemovedAfterACrash) {
     std::string name = Name("crash");
     if (pid_t child = fork(); child == 0) {
         SharedMemory memory;
@@ -52,7 +52,7 @@ TEST(SharedMemory, ACrashedHolderLeavesNothing) {
     memory.Close();
 }
 
-TEST(SharedMemory, MapsViewsInsideTheBlockOnly) {
+TEST(SharedMemory, MapsOnlyViewsInsideTheBlock) {
     SharedMemory memory;
     EXPECT_EQ(memory.MapView(0, 1), nullptr);
     ASSERT_TRUE(memory.Create(Name("views").c_str(), false, 100000));
@@ -61,7 +61,7 @@ TEST(SharedMemory, MapsViewsInsideTheBlockOnly) {
     EXPECT_EQ(reinterpret_cast<uintptr_t>(view) % 4096, 70000u % 65536 % 4096);
     view[29999] = 1;
 
-    memory.UnmapView(view - 4464); // where the mapping begins: no address that was handed out
+    memory.UnmapView(view - 4464); // the start of the mapping, which MapView did not return
     EXPECT_EQ(view[29999], 1);
     memory.UnmapView(view);
 
@@ -70,9 +70,9 @@ TEST(SharedMemory, MapsViewsInsideTheBlockOnly) {
     EXPECT_EQ(memory.MapView(~uint64_t(0), 2), nullptr);
 }
 
-// Holders that come and go at once: each block they see is whole, and two who hold one at the same time hold the
-// same.
-TEST(SharedMemory, OpeningAndClosingMayMeet) {
+// Several threads open and close the block at the same time. Each must see a valid block, and both objects of a
+// thread must share it.
+TEST(SharedMemory, OpensAndClosesOnSeveralThreads) {
     std::string name = Name("race");
     std::atomic<int> failures = 0;
     std::vector<std::thread> threads;

@@ -28,7 +28,7 @@ public:
     int GetCorners() const override { return 4; }
 };
 
-TEST(IBase, AnswersForItsBasesAndTheInterfacesItServes) {
+TEST(IBase, FindsItsBaseClassesAndInterfaces) {
     Square square;
     IBase &object = square;
     std::vector<std::string> names;

@@ -69,7 +69,7 @@ void FreeTwice() {
     std::free(barrier);
 }
 
-TEST(ExceptDumperDeathTest, ACrashInsideTheHeapIsKeptToo) {
+TEST(ExceptDumperDeathTest, WritesADumpForACrashInsideTheHeap) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "The sanitizer has a heap of its own";
 #endif
@@ -81,7 +81,7 @@ TEST(ExceptDumperDeathTest, ACrashInsideTheHeapIsKeptToo) {
     EXPECT_GT(std::filesystem::file_size("dumps/" + DumpsIn("dumps").front()), 10000u);
 }
 
-TEST(ExceptDumperDeathTest, TheEndFollowsFromTheCrash) {
+TEST(ExceptDumperDeathTest, EndsTheProcessByTheKindOfCrash) {
     struct {
         const char *name;
         DumpSettings settings;
@@ -125,7 +125,7 @@ TEST(ExceptDumperDeathTest, TheEndFollowsFromTheCrash) {
     }
 }
 
-TEST(ExceptDumperDeathTest, TellsAnIllegalInstructionAndAFolderThatCannotBe) {
+TEST(ExceptDumperDeathTest, LogsTheExceptionAndReplacesAnInvalidFolder) {
     tests::TempFolder folder;
     const std::string absolute = folder.Path() / "far";
     EXPECT_EXIT(CrashWith({.folder = absolute, .showDialog = false}, [] { __builtin_trap(); }),
@@ -137,7 +137,7 @@ TEST(ExceptDumperDeathTest, TellsAnIllegalInstructionAndAFolderThatCannotBe) {
     EXPECT_THAT(DumpsIn("."), testing::Contains(testing::EndsWith(".dmp")));
 }
 
-TEST(ExceptDumperDeathTest, TwoThatCrashInOneMomentKeepADumpEach) {
+TEST(ExceptDumperDeathTest, WritesADumpForEachOfTwoSimultaneousCrashes) {
     tests::TempFolder folder;
     // The call returns when both processes have ended.
     EXPECT_EXIT(CrashWith({.folder = "dumps"}, [] { static_cast<void>(fork()), std::abort(); }),
@@ -146,7 +146,7 @@ TEST(ExceptDumperDeathTest, TwoThatCrashInOneMomentKeepADumpEach) {
     for (const std::string &name : DumpsIn("dumps")) EXPECT_GT(std::filesystem::file_size("dumps/" + name), 10000u);
 }
 
-TEST(CrashHandoverTest, TextsFollowTheHeaderWithTheirLengths) {
+TEST(CrashHandoverTest, StoresTextsWithTheirLengthsAfterTheHeader) {
     using Field = CrashHandover::Field;
     CrashHandover handover;
     // All clients on the machine use the same name, so a client that crashes in another test can block it for a moment.

@@ -32,7 +32,7 @@ protected:
     ResFileSystem resources_ = ResFileSystem(files_);
 };
 
-TEST_F(GameFileSystemTest, OpensByAnyFormOfAPathAndNothingOutsideTheRoot) {
+TEST_F(GameFileSystemTest, OpensAnyFormOfAPathInsideTheRoot) {
     for (const char *path : {"ui/a.txt", "ui\\a.txt", "./ui//x/../a.txt", "/UI/A.txt"}) {
         EXPECT_TRUE(files_.Exists(path)) << path;
         EXPECT_EQ(Content(files_.Open(path)), "hello") << path;
@@ -48,7 +48,7 @@ TEST_F(GameFileSystemTest, OpensByAnyFormOfAPathAndNothingOutsideTheRoot) {
     std::string normal;
     resources_.NormalizePath(normal, absolute);
     EXPECT_EQ(normal, "ui\\a.txt");
-    FileSystem &capitals = mgr_.Get("capitals"); // as kivo.xml may write the folder
+    FileSystem &capitals = mgr_.Get("capitals"); // kivo.xml may use another letter case
     ASSERT_TRUE(capitals.GetFiles().Init({{.root = "RES"}}));
     EXPECT_EQ(Content(capitals.Open(absolute)), "hello");
 
@@ -63,7 +63,7 @@ TEST_F(GameFileSystemTest, OpensByAnyFormOfAPathAndNothingOutsideTheRoot) {
     EXPECT_STREQ(data.get(), "hello");
 }
 
-TEST_F(GameFileSystemTest, TellsOnceWhyAFileWithABlankIsNotFound) {
+TEST_F(GameFileSystemTest, LogsOnceThatAPathCannotContainSpaces) {
     folder_.Write("res/ui/my panel.txt", "hello");
     log_.Clear();
     EXPECT_FALSE(files_.Exists("ui/your panel.txt"));
@@ -72,7 +72,7 @@ TEST_F(GameFileSystemTest, TellsOnceWhyAFileWithABlankIsNotFound) {
     EXPECT_TRUE(log_.Has("res/ui/my panel.txt: a path cannot contain spaces"));
 }
 
-TEST_F(GameFileSystemTest, DropsCachedFilesThatNobodyHolds) {
+TEST_F(GameFileSystemTest, ClearsCachedFilesThatAreNotInUse) {
     files_.EnableFileCache(true);
     FilePtr held = files_.Open("ui/a.txt");
     folder_.Write("res/b", "b");
@@ -87,7 +87,7 @@ TEST_F(GameFileSystemTest, DropsCachedFilesThatNobodyHolds) {
     EXPECT_FALSE(files_.Exists("ui/a.txt"));
 }
 
-TEST_F(GameFileSystemTest, PackagesAreNamedWithOrWithoutExtension) {
+TEST_F(GameFileSystemTest, AcceptsPackageNamesWithOrWithoutExtension) {
     folder_.Write("more/x", "x");
     for (const char *path : {"more", "more.kpk", "./more.kpk"}) {
         EXPECT_TRUE(mgr_.UnloadPackage(path)) << path;
@@ -99,44 +99,44 @@ TEST_F(GameFileSystemTest, PackagesAreNamedWithOrWithoutExtension) {
     EXPECT_FALSE(files_.UnloadPackage("more.d/x"));
 }
 
-TEST_F(GameFileSystemTest, TellsListenersOfEveryOpen) {
+TEST_F(GameFileSystemTest, NotifiesListenersOfEachOpen) {
     struct Listener final : IFileListener {
         void OnFileOpened(std::string_view path, const IFile *file) override {
-            heard += std::string(path) + (file ? "+" : "-");
+            events += std::string(path) + (file ? "+" : "-");
         }
-        std::string heard;
+        std::string events;
     } listener;
     resources_.AddFileListener(&listener);
     files_.Open("ui/a.txt");
     resources_.Open("none");
     resources_.RemoveFileListener(&listener);
     files_.Open("ui/a.txt");
-    EXPECT_EQ(listener.heard, "ui/a.txt+none-");
+    EXPECT_EQ(listener.events, "ui/a.txt+none-");
 }
 
-TEST_F(GameFileSystemTest, AListenerMayLeaveWhenItIsTold) {
+TEST_F(GameFileSystemTest, AListenerMayRemoveItself) {
     struct Listener final : IFileListener {
         void OnFileOpened(std::string_view, const IFile *) override {
-            ++heard;
+            ++events;
             if (left) std::exchange(left, nullptr)->RemoveListener(this);
         }
         IFileSystem *left = nullptr;
-        int heard = 0;
+        int events = 0;
     } listeners[3];
     for (Listener &listener : listeners) files_.AddListener(&listener);
     listeners[0].left = &files_;
     files_.Open("ui/a.txt");
     files_.Open("ui/a.txt");
-    EXPECT_EQ(listeners[0].heard, 1);
-    EXPECT_EQ(listeners[1].heard, 2);
-    EXPECT_EQ(listeners[2].heard, 2);
+    EXPECT_EQ(listeners[0].events, 1);
+    EXPECT_EQ(listeners[1].events, 2);
+    EXPECT_EQ(listeners[2].events, 2);
     for (Listener &listener : listeners) files_.RemoveListener(&listener);
 }
 
-TEST_F(GameFileSystemTest, ResourceRootGivesPathsTheirMeaning) {
+TEST_F(GameFileSystemTest, ConvertsPathsRelativeToTheResourceRoot) {
     std::string here = folder_.Path().string();
     EXPECT_TRUE(resources_.IsInResourceRoot("/anywhere"));
-    EXPECT_EQ(resources_.GetWritePath("ec\\list"), here + "/res/ec/list"); // the first that is read
+    EXPECT_EQ(resources_.GetWritePath("ec\\list"), here + "/res/ec/list"); // the first root
     std::string out;
     EXPECT_TRUE(resources_.MakeRelativePath(out, here + "/res/ui/a"));
     EXPECT_EQ(out, "ui\\a");
@@ -167,7 +167,7 @@ TEST_F(GameFileSystemTest, ResourceRootGivesPathsTheirMeaning) {
     EXPECT_EQ(resources_.GetResourceRoot(2), nullptr);
 }
 
-TEST_F(GameFileSystemTest, SlowOpensOfTheMainThreadAreLogged) {
+TEST_F(GameFileSystemTest, LogsSlowFileAccessOnTheMainThread) {
     resources_.SetIoWarningThreshold(-1); // every open takes longer
     resources_.Open("ui/a.txt");
     EXPECT_FALSE(log_.Has("Main thread IO"));

@@ -24,7 +24,7 @@ protected:
     GameFileSystems services_;
 };
 
-TEST_F(GameFileSystemsTest, ServeWhatTheConfigurationNames) {
+TEST_F(GameFileSystemsTest, FollowsTheConfiguration) {
     folder_.Write("res/ui/a.txt", "loose");
     folder_.Write("res.kpk", filesystem::BuildKpk({{"ui\\a.txt", "packed"}, {"ui\\b.txt", "packed"}}));
     folder_.Write("top.txt", "top");
@@ -54,7 +54,7 @@ TEST_F(GameFileSystemsTest, ServeWhatTheConfigurationNames) {
     EXPECT_FALSE(mgr->Open("none", "save"));
 }
 
-TEST_F(GameFileSystemsTest, MissingOnesAreReported) {
+TEST_F(GameFileSystemsTest, ReportsMissingFileSystems) {
     EXPECT_EQ(Start("<filesystems><fs name='res'/></filesystems>"), "script");
     EXPECT_TRUE(log_.Has("Res FileSystem is not initialized!"));
     EXPECT_TRUE(log_.Has("Script FileSystem is not initialized!"));

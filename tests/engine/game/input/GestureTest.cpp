@@ -106,7 +106,7 @@ toolkit::TouchList Fingers(std::initializer_list<int> ids) {
     return touches;
 }
 
-TEST_F(GestureTest, TellsWhereASweepGoes) {
+TEST_F(GestureTest, DetectsTheDirectionOfASweep) {
     struct Case {
         Point to;
         int ofEight, ofFour;
@@ -117,7 +117,7 @@ TEST_F(GestureTest, TellsWhereASweepGoes) {
                               {{500, 200}, 6, 6}, {{680, 240}, 7, 0}, {{700, 399}, 0, 0}};
     Activate(kSweep);
     for (const Case &test : cases) {
-        for (int count : {8, 4, 6}) { // six stands for none
+        for (int count : {8, 4, 6}) { // 6 is invalid, and means 4
             Set(kSweep, "dir_count", count);
             EXPECT_TRUE(Sweep(from, test.to));
             EXPECT_EQ(Get<int>(kSweep, "direction"), count == 8 ? test.ofEight : test.ofFour);
@@ -127,7 +127,7 @@ TEST_F(GestureTest, TellsWhereASweepGoes) {
     }
 }
 
-TEST_F(GestureTest, KnowsWhatIsNoSweep) {
+TEST_F(GestureTest, IgnoresShortAndSlowSweeps) {
     Activate(kSweep);
     EXPECT_FALSE(Sweep({0, 0}, {159, 0})) << "too short";
     EXPECT_TRUE(Sweep({0, 0}, {160, 0}));
@@ -142,7 +142,7 @@ TEST_F(GestureTest, KnowsWhatIsNoSweep) {
     EXPECT_FALSE(NextFrame(kSweep)) << "not the left button";
 }
 
-TEST_F(GestureTest, CountsTapsUntilNoneFollows) {
+TEST_F(GestureTest, CountsTapsUntilAPause) {
     Activate(kTaps);
     Tap({100, 100});
     EXPECT_FALSE(NextFrame(kTaps, 2));
@@ -159,7 +159,7 @@ TEST_F(GestureTest, CountsTapsUntilNoneFollows) {
     EXPECT_EQ(Get<int>(kTaps, "taps"), 1);
 }
 
-TEST_F(GestureTest, KnowsWhatIsNoTap) {
+TEST_F(GestureTest, IgnoresLongAndDistantTaps) {
     Activate(kTaps);
     Set(kTaps, "max_taps", 2);
     auto isRecognized = [&] { return NextFrame(kTaps, 10); };
@@ -180,7 +180,7 @@ TEST_F(GestureTest, KnowsWhatIsNoTap) {
     EXPECT_TRUE(isRecognized());
 }
 
-TEST_F(GestureTest, ASecondFingerEndsTheGesture) {
+TEST_F(GestureTest, ASecondFingerCancelsTheGesture) {
     Activate(kTaps);
     auto isRecognized = [&] { return NextFrame(kTaps, 10); };
     gestures.OnTouchesBegan(Fingers({1}), {});
@@ -195,7 +195,7 @@ TEST_F(GestureTest, ASecondFingerEndsTheGesture) {
     gestures.OnTouchesCancelled({}, {});
     EXPECT_FALSE(isRecognized()) << "taken back";
 
-    // More than there are tracks for.
+    // More fingers than the gesture manager tracks.
     const auto many = Fingers({1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12});
     gestures.OnTouchesBegan(many, {});
     gestures.OnTouchesMoved(many, {});
@@ -206,7 +206,7 @@ TEST_F(GestureTest, ASecondFingerEndsTheGesture) {
     EXPECT_TRUE(isRecognized());
 }
 
-TEST_F(GestureTest, OwnsItsEventsByTheirIds) {
+TEST_F(GestureTest, OwnsItsEvents) {
     tests::CapturedLog log;
     Activate(1);
     EXPECT_TRUE(log.Has("Unsupported gesture type: 1!"));

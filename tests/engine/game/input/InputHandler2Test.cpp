@@ -16,55 +16,54 @@ using toolkit::TouchList;
 
 using Lines = std::vector<std::string>;
 
-// Logs the events that it receives ("a~down"), those that it is asked about ("a down"), and the position of the pointer
-// ("a@3,4").
+// Logs global events ("a~down"), events that it can keep ("a down"), and the position of the pointer ("a@3,4").
 class Layer final : public PassiveUI<> {
 public:
-    Layer(const char *name, Lines &heard) : name_(name), heard_(heard) {}
+    Layer(const char *name, Lines &events) : name_(name), events_(events) {}
     bool takes = false;
 
     const char *GetName() const override { return name_; }
-    bool OnKeyUp(int, int) override { return Ask("key up"); }
-    bool OnKeyDown(int, int, bool) override { return Ask("key down"); }
-    bool OnChar(const std::shared_ptr<toolkit::CharEvent> &) override { return Ask("char"); }
-    bool OnMouseMove(int, const Point &) override { return Ask("move"); }
-    bool OnMouseClick(int, int, const Point &, int) override { return Ask("click"); }
-    bool OnMouseDown(int, int, const Point &) override { return Ask("down"); }
-    bool OnMouseUp(int, int, const Point &) override { return Ask("up"); }
-    bool OnMouseDrag(int, int, const Point &) override { return Ask("drag"); }
-    bool OnMouseWheel(int, const Point &, int) override { return Ask("wheel"); }
-    bool OnTouchesBegan(const TouchList &, const TouchList &) override { return Ask("touch"); }
-    bool OnTouchesMoved(const TouchList &, const TouchList &) override { return Ask("touch move"); }
-    bool OnTouchesEnded(const TouchList &, const TouchList &) override { return Ask("touch end"); }
-    bool OnTouchesCancelled(const TouchList &, const TouchList &) override { return Ask("cancel"); }
-    bool OnGestureBegan(const GesturePtr &) override { return Ask("gesture began"); }
-    bool OnGestureEnded(const GesturePtr &) override { return Ask("gesture ended"); }
-    bool OnGesture(const GesturePtr &) override { return Ask("gesture"); }
+    bool OnKeyUp(int, int) override { return Handle("key up"); }
+    bool OnKeyDown(int, int, bool) override { return Handle("key down"); }
+    bool OnChar(const std::shared_ptr<toolkit::CharEvent> &) override { return Handle("char"); }
+    bool OnMouseMove(int, const Point &) override { return Handle("move"); }
+    bool OnMouseClick(int, int, const Point &, int) override { return Handle("click"); }
+    bool OnMouseDown(int, int, const Point &) override { return Handle("down"); }
+    bool OnMouseUp(int, int, const Point &) override { return Handle("up"); }
+    bool OnMouseDrag(int, int, const Point &) override { return Handle("drag"); }
+    bool OnMouseWheel(int, const Point &, int) override { return Handle("wheel"); }
+    bool OnTouchesBegan(const TouchList &, const TouchList &) override { return Handle("touch"); }
+    bool OnTouchesMoved(const TouchList &, const TouchList &) override { return Handle("touch move"); }
+    bool OnTouchesEnded(const TouchList &, const TouchList &) override { return Handle("touch end"); }
+    bool OnTouchesCancelled(const TouchList &, const TouchList &) override { return Handle("cancel"); }
+    bool OnGestureBegan(const GesturePtr &) override { return Handle("gesture began"); }
+    bool OnGestureEnded(const GesturePtr &) override { return Handle("gesture ended"); }
+    bool OnGesture(const GesturePtr &) override { return Handle("gesture"); }
     bool OnVirtualKeyboardShow(const toolkit::KeyboardCorner &, const toolkit::KeyboardCorner &) override {
-        return Ask("keyboard");
+        return Handle("keyboard");
     }
-    bool OnVirtualKeyboardHide() override { return Ask("keyboard gone"); }
-    void OnGlobalMouseDown(int, int, const Point &) override { Tell("~down"); }
-    void OnGlobalMouseUp(int, int, const Point &) override { Tell("~up"); }
-    void OnGlobalMouseMove(int, const Point &) override { Tell("~move"); }
-    void OnGlobalMouseClick(int, int, const Point &, int) override { Tell("~click"); }
-    void OnGlobalMouseDrag(int, int, const Point &) override { Tell("~drag"); }
-    void OnGlobalMouseWheel(int, const Point &, int) override { Tell("~wheel"); }
-    void OnMouseDragLost(int, int, const Point &) override { Tell(" lost the drag"); }
-    void OnTouchMoveLost(const TouchList &, const TouchList &) override { Tell(" lost the touch"); }
+    bool OnVirtualKeyboardHide() override { return Handle("keyboard gone"); }
+    void OnGlobalMouseDown(int, int, const Point &) override { Record("~down"); }
+    void OnGlobalMouseUp(int, int, const Point &) override { Record("~up"); }
+    void OnGlobalMouseMove(int, const Point &) override { Record("~move"); }
+    void OnGlobalMouseClick(int, int, const Point &, int) override { Record("~click"); }
+    void OnGlobalMouseDrag(int, int, const Point &) override { Record("~drag"); }
+    void OnGlobalMouseWheel(int, const Point &, int) override { Record("~wheel"); }
+    void OnMouseDragLost(int, int, const Point &) override { Record(" lost the drag"); }
+    void OnTouchMoveLost(const TouchList &, const TouchList &) override { Record(" lost the touch"); }
     void SetPointerPosition(const Point &point) override {
-        Tell("@" + std::to_string(point.x) + "," + std::to_string(point.y));
+        Record("@" + std::to_string(point.x) + "," + std::to_string(point.y));
     }
 
 private:
-    void Tell(const std::string &what) { heard_.push_back(name_ + what); }
-    bool Ask(const char *what) {
-        Tell(std::string(" ") + what);
+    void Record(const std::string &what) { events_.push_back(name_ + what); }
+    bool Handle(const char *what) {
+        Record(std::string(" ") + what);
         return takes;
     }
 
     const char *name_;
-    Lines &heard_;
+    Lines &events_;
 };
 
 TouchList Touches(std::initializer_list<toolkit::Touch> touches) {
@@ -77,20 +76,20 @@ struct InputHandler2Test : testing::Test {
     InputHandler2Test() {
         for (Layer *layer : {&a, &b, &c}) input.AddUI(layer, false);
     }
-    Lines Take() { return std::exchange(heard, {}); }
+    Lines Take() { return std::exchange(events, {}); }
 
-    Lines heard;
-    Layer a{"a", heard}, b{"b", heard}, c{"c", heard};
+    Lines events;
+    Layer a{"a", events}, b{"b", events}, c{"c", events};
     InputHandler2 input;
     const toolkit::Point point{3, 4};
     const TouchList touch = Touches({{.id = 7, .x = 3, .y = 4}});
 };
 
-// The first layer reacts to what it can, and passes it on. The second layer keeps it.
-TEST_F(InputHandler2Test, BringsEachEventToItsLayers) {
+// The first layer handles each event, but passes it on. The second layer keeps it.
+TEST_F(InputHandler2Test, PassesEachEventToItsLayers) {
     struct Case {
         std::function<void(InputHandler2 &)> event;
-        Lines heard;
+        Lines events;
     };
     const Case cases[] = {
         {[](auto &input) { input.OnKeyDown(65, 0, false); }, {"a key down", "b key down"}},
@@ -120,16 +119,16 @@ TEST_F(InputHandler2Test, BringsEachEventToItsLayers) {
     a.SetPassing(true);
     for (const Case &test : cases) {
         test.event(input);
-        EXPECT_THAT(Take(), ElementsAreArray(test.heard));
+        EXPECT_THAT(Take(), ElementsAreArray(test.events));
     }
 }
 
-TEST_F(InputHandler2Test, TellsALayerThatItLostTheDrag) {
+TEST_F(InputHandler2Test, NotifiesALayerThatLosesTheDrag) {
     a.takes = true;
     input.OnMouseDrag(1, 0, point);
     a.takes = false;
     Take();
-    input.OnMouseDrag(1, 0, point); // nobody's, so the last layer's
+    input.OnMouseDrag(1, 0, point); // no layer keeps it, so the last one gets the drag
     EXPECT_EQ(Take().back(), "a lost the drag");
     input.OnMouseDrag(1, 0, point);
     EXPECT_EQ(Take().back(), "c drag");
@@ -138,12 +137,12 @@ TEST_F(InputHandler2Test, TellsALayerThatItLostTheDrag) {
     EXPECT_EQ(Take().back(), "c lost the touch");
     input.RemoveUI(&b);
     input.RemoveUI(&c);
-    input.OnMouseDrag(1, 0, point); // the owner's place is gone
+    input.OnMouseDrag(1, 0, point); // the layer that had the drag is gone
     EXPECT_EQ(Take().back(), "a drag");
 }
 
-// Who is asked, of each event that follows from a press of a key, a button and a finger.
-TEST_F(InputHandler2Test, WhatFollowsFromAPressGoesToThoseWhoWereAskedOfIt) {
+// Tests which layers get each event that follows a press of a key, a button, or a finger.
+TEST_F(InputHandler2Test, LaterEventsGoToTheLayersOfThePress) {
     const std::function<void()> followers[] = {
         [&] { input.OnKeyDown(65, 0, true); },       [&] { input.OnKeyUp(65, 0); },
         [&] { input.OnMouseDrag(1, 0, point); },     [&] { input.OnMouseUp(1, 0, point); },
@@ -180,7 +179,7 @@ TEST_F(InputHandler2Test, WhatFollowsFromAPressGoesToThoseWhoWereAskedOfIt) {
     follow("a");
 }
 
-TEST_F(InputHandler2Test, EachLayerHearsOfItsOwnFingers) {
+TEST_F(InputHandler2Test, EachLayerGetsTheEndOfItsOwnTouches) {
     const TouchList second = Touches({{.id = 8}}), both = {touch[0], second[0]};
     a.takes = true;
     input.OnTouchesBegan(touch, touch);
@@ -191,7 +190,7 @@ TEST_F(InputHandler2Test, EachLayerHearsOfItsOwnFingers) {
     EXPECT_THAT(Take(), ElementsAre("a touch end", "a touch end", "b touch end", "c touch end"));
 }
 
-TEST_F(InputHandler2Test, AReleaseThatWentElsewhereIsMadeUpForWhenTheMouseMovesFreely) {
+TEST_F(InputHandler2Test, SendsAMissedReleaseWhenTheMouseMoves) {
     a.takes = true;
     input.OnMouseDown(1, 0, point);
     a.takes = false;
@@ -200,12 +199,12 @@ TEST_F(InputHandler2Test, AReleaseThatWentElsewhereIsMadeUpForWhenTheMouseMovesF
     Take();
     input.OnMouseMove(0, point);
     input.OnMouseMove(0, point);
-    Lines heard = Take();
-    std::erase_if(heard, [](const std::string &line) { return !line.ends_with(" up"); });
-    EXPECT_THAT(heard, ElementsAre("a up", "a up", "b up", "c up"));
+    Lines events = Take();
+    std::erase_if(events, [](const std::string &line) { return !line.ends_with(" up"); });
+    EXPECT_THAT(events, ElementsAre("a up", "a up", "b up", "c up"));
 }
 
-TEST_F(InputHandler2Test, TheFirstFingerMovesThePointerUntilItIsLifted) {
+TEST_F(InputHandler2Test, TheFirstFingerMovesThePointer) {
     const TouchList second = Touches({{.id = 8}});
     const TouchList both = {touch[0], second[0]};
     a.takes = true;
@@ -224,7 +223,7 @@ TEST_F(InputHandler2Test, TheFirstFingerMovesThePointerUntilItIsLifted) {
     EXPECT_THAT(Take(), ElementsAre("a touch end", "a touch move"));
 }
 
-TEST_F(InputHandler2Test, HoldsEachLayerOnce) {
+TEST_F(InputHandler2Test, ContainsEachLayerOnce) {
     a.takes = true;
     input.AddUI(&a, true);
     input.AddUI(nullptr, true);
@@ -239,7 +238,7 @@ TEST_F(InputHandler2Test, HoldsEachLayerOnce) {
     EXPECT_EQ(input.GetUI(2), nullptr);
 }
 
-TEST_F(InputHandler2Test, TracesTheAnswersButNotWhatIsTyped) {
+TEST_F(InputHandler2Test, LogsResultsButNotTypedText) {
     tests::CapturedLog log;
     log.SetLevel(common::LogLevel::Trace);
     b.takes = true;
@@ -249,7 +248,7 @@ TEST_F(InputHandler2Test, TracesTheAnswersButNotWhatIsTyped) {
     EXPECT_EQ(log.Lines()[1].text, "InputHandler::OnKeyUp() name: b, handle: 1.\n");
 }
 
-TEST_F(InputHandler2Test, ServesTheListenersOfAWindow) {
+TEST_F(InputHandler2Test, HasTheInterfacesOfAWindowListener) {
     void *found;
     EXPECT_TRUE(input.QueryInterface(toolkit::IGestureEventListener::kTypeId, &found));
     EXPECT_EQ(found, static_cast<toolkit::IGestureEventListener *>(&input));

@@ -157,7 +157,7 @@ struct AsyncLoaderTest : testing::Test {
     AsyncLoader loader{frame};
 };
 
-TEST_F(AsyncLoaderTest, RunsTasksByPriorityAndThenInTheirOrder) {
+TEST_F(AsyncLoaderTest, RunsTasksByPriorityAndThenInOrder) {
     std::vector<std::string> ran;
     auto note = [&](Task &task) { ran.push_back(task.GetName().c_str()); };
     Task low("low", note), high("high", note), mid("mid", note), high2("high 2", note), none("none", note);
@@ -173,7 +173,7 @@ TEST_F(AsyncLoaderTest, RunsTasksByPriorityAndThenInTheirOrder) {
         EXPECT_TRUE(loader.IsQueued(&low));
         EXPECT_TRUE(loader.RemoveTask(&mid));
         EXPECT_FALSE(loader.RemoveTask(&mid));
-        loader.WaitIdle(1); // in vain
+        loader.WaitIdle(1); // gives up, because the loader is busy
     }
     loader.WaitTask(&none);
     EXPECT_THAT(ran, ElementsAre("high", "high 2", "low", "none"));
@@ -183,7 +183,7 @@ TEST_F(AsyncLoaderTest, RunsTasksByPriorityAndThenInTheirOrder) {
     EXPECT_TRUE(log.Has("Wait Async Task Fail [mid]"));
 }
 
-TEST_F(AsyncLoaderTest, FindsTheTypeInThePath) {
+TEST_F(AsyncLoaderTest, DetectsTheTypeFromThePath) {
     for (auto [path, type] : std::vector<std::pair<const char *, ResType>>{{"a.mtl", ResType::Material},
                                                                            {"a.b\\c.gim", ResType::Mesh},
                                                                            {"a.fx", ResType::Sfx},
@@ -205,7 +205,7 @@ TEST_F(AsyncLoaderTest, FindsTheTypeInThePath) {
     EXPECT_EQ(loader.LoadImmediate("missing.gim", ResType::Unknown), nullptr);
 }
 
-TEST_F(AsyncLoaderTest, LoadsAtOnceOnTheThreadThatIsAskedFor) {
+TEST_F(AsyncLoaderTest, LoadsImmediatelyOnTheRequestedThread) {
     EXPECT_FALSE(loader.IsThreadedGPURes());
     SharedObject *waited = loader.LoadRes("a.gim", ResType::Unknown, AsyncPriority::None, nullptr);
     SharedObject *immediate = loader.LoadImmediate("b.gim", ResType::Unknown);
@@ -223,7 +223,7 @@ TEST_F(AsyncLoaderTest, LoadsAtOnceOnTheThreadThatIsAskedFor) {
     for (SharedObject *resource : {waited, waited, immediate}) resource->Release();
 }
 
-TEST_F(AsyncLoaderTest, LoadsInTheBackgroundWhenTheTaskIsStarted) {
+TEST_F(AsyncLoaderTest, LoadsInTheBackgroundAfterStartLoad) {
     cache.load = [](auto &resource) { return resource.GetName() == "bad.gim" ? -3 : 0; };
     for (auto [path, code] : {std::pair{"good.gim", 0}, std::pair{"bad.gim", -3}}) {
         SharedObject *resource;
@@ -239,7 +239,7 @@ TEST_F(AsyncLoaderTest, LoadsInTheBackgroundWhenTheTaskIsStarted) {
     }
 }
 
-TEST_F(AsyncLoaderTest, ATaskByNameHoldsWhatItFinds) {
+TEST_F(AsyncLoaderTest, ATaskByNameKeepsAReferenceToItsResource) {
     AsyncData *found = loader.CreateResTask("a.gim");
     AsyncData *missing = loader.CreateResTask("missing.gim");
     EXPECT_EQ(found->GetProgress(), 0xFFFF);
@@ -255,7 +255,7 @@ TEST_F(AsyncLoaderTest, ATaskByNameHoldsWhatItFinds) {
     EXPECT_EQ(cache.alive, 0);
 }
 
-TEST_F(AsyncLoaderTest, AResourceThatGoesTakesItsTasksAlong) {
+TEST_F(AsyncLoaderTest, DeletingAResourceCancelsItsTasks) {
     Gate gate(loader);
     SharedObject *unstarted, *queued, *kept;
     AsyncData *tasks[] = {Request("a.gim", unstarted), Request("b.gim", queued), Request("c.gim", kept)};
@@ -276,7 +276,7 @@ TEST_F(AsyncLoaderTest, AResourceThatGoesTakesItsTasksAlong) {
     kept->Release();
 }
 
-TEST_F(AsyncLoaderTest, AnOwnerThatGoesWaitsForItsRunningTask) {
+TEST_F(AsyncLoaderTest, RemoveTasksForWaitsForARunningTask) {
     std::promise<void> begun;
     Task running("running", [&](Task &task) {
         begun.set_value();
@@ -294,28 +294,29 @@ TEST_F(AsyncLoaderTest, AnOwnerThatGoesWaitsForItsRunningTask) {
     loader.WaitIdle(-1);
 }
 
-// Its owner releases it then, and would wait for a thread that a busy machine may have stopped right there.
-TEST_F(AsyncLoaderTest, ATaskIsDoneOnlyWhenTheLoaderHasLetGoOfIt) {
+// The owner of a task releases it when it is done. If the loader still used the task, the owner would have to wait
+// for the loader thread.
+TEST_F(AsyncLoaderTest, ATaskIsDoneOnlyWhenTheLoaderNoLongerUsesIt) {
     struct Slow final : common::AsyncRecordTask {
         void Execute() override {
             progress_ = 0;
-            hasSaidSo.set_value();
+            hasReported.set_value();
             mayEnd.get_future().wait();
         }
         bool IsFor(const void *) const override { return false; }
         common::SharedString GetName() const override { return common::SharedString("slow"); }
-        std::promise<void> hasSaidSo, mayEnd;
+        std::promise<void> hasReported, mayEnd;
     };
     auto &task = *new Slow;
     task.StartLoad();
-    task.hasSaidSo.get_future().wait();
+    task.hasReported.get_future().wait();
     EXPECT_GT(task.GetProgress(), 0);
     task.mayEnd.set_value();
     EXPECT_TRUE(tests::Eventually([&] { return task.GetProgress() == 0; }));
     task.Release();
 }
 
-TEST_F(AsyncLoaderTest, ACancelledTaskLeavesTheLoaderAndTheGame) {
+TEST_F(AsyncLoaderTest, CancelRemovesATaskFromTheLoaderAndTheGame) {
     struct Game final : tests::FakeGame {
         Game() { kivo::game::SetCurrent(this); }
         ~Game() { kivo::game::SetCurrent(nullptr); }
@@ -342,7 +343,7 @@ TEST_F(AsyncLoaderTest, ACancelledTaskLeavesTheLoaderAndTheGame) {
 }
 
 // Three threads request, release, and poll resources at random moments, sometimes synchronously.
-TEST_F(AsyncLoaderTest, StandsAnyOrderOfReleases) {
+TEST_F(AsyncLoaderTest, SupportsReleasesInAnyOrder) {
     auto play = [&](unsigned seed) {
         std::minstd_rand random(seed);
         for (int i = 0; i < 1500; ++i) {
@@ -372,8 +373,8 @@ TEST_F(AsyncLoaderTest, StandsAnyOrderOfReleases) {
     play(1);
 }
 
-TEST_F(AsyncLoaderTest, AWaitNeverBlocksForGood) {
-    // For a resource that nobody has begun, wherever the wait takes place.
+TEST_F(AsyncLoaderTest, WaitingNeverDeadlocks) {
+    // Waits for resources whose load has not started, on the main thread and inside a task.
     SharedObject *first, *second, *third;
     AsyncData *tasks[] = {Request("a.gim", first), Request("b.gim", second), Request("c.gim", third)};
     loader.WaitResTask(first);
@@ -393,7 +394,7 @@ TEST_F(AsyncLoaderTest, AWaitNeverBlocksForGood) {
     EXPECT_EQ(second->GetLoadState(), LoadState::Loaded);
     EXPECT_EQ(inner.GetProgress(), 0);
 
-    // For one whose task is taken away meanwhile.
+    // Waits for a resource whose task is removed in the meantime.
     {
         Gate gate(loader);
         tasks[2]->StartLoad();
@@ -406,8 +407,8 @@ TEST_F(AsyncLoaderTest, AWaitNeverBlocksForGood) {
     for (SharedObject *resource : {first, second, third}) resource->Release();
 }
 
-TEST_F(AsyncLoaderTest, NobodyWaitsForATaskThatIsOnlyAboutToRunBeforeHis) {
-    frame = 11; // the loader stands still for a moment before it begins
+TEST_F(AsyncLoaderTest, WaitingSkipsTasksThatHaveNotStarted) {
+    frame = 11; // makes the loader pause before its next task
     std::promise<void> end;
     Task other("other", [&](Task &) { end.get_future().wait(); });
     SharedObject *resource;
@@ -422,7 +423,7 @@ TEST_F(AsyncLoaderTest, NobodyWaitsForATaskThatIsOnlyAboutToRunBeforeHis) {
     resource->Release();
 }
 
-TEST_F(AsyncLoaderTest, WhoWantsToLoadItHimselfWaitsForAFasterThread) {
+TEST_F(AsyncLoaderTest, WaitingUsesALoadThatAnotherThreadStarted) {
     SharedObject *resource;
     AsyncData *task = Request("a.gim", resource);
     std::promise<void> begun;
@@ -431,16 +432,17 @@ TEST_F(AsyncLoaderTest, WhoWantsToLoadItHimselfWaitsForAFasterThread) {
         std::this_thread::sleep_for(5ms);
         return 0;
     };
-    // Runs, and is asked whether it loads the resource. Another thread begins that at this very moment.
+    // A running task. The loader asks it whether it loads the resource. At that moment, another thread starts to load
+    // the resource.
     struct Running final : common::AsyncRecordTask {
-        explicit Running(std::function<void()> onAsked) : onAsked(std::move(onAsked)) {}
+        explicit Running(std::function<void()> onProgress) : onProgress(std::move(onProgress)) {}
         void Execute() override {
             hasBegun.set_value();
             mayEnd.get_future().wait();
         }
-        bool IsFor(const void *) const override { return onAsked(), false; }
+        bool IsFor(const void *) const override { return onProgress(), false; }
         common::SharedString GetName() const override { return "running"; }
-        const std::function<void()> onAsked;
+        const std::function<void()> onProgress;
         std::promise<void> hasBegun, mayEnd;
     };
     std::jthread faster;
@@ -460,7 +462,7 @@ TEST_F(AsyncLoaderTest, WhoWantsToLoadItHimselfWaitsForAFasterThread) {
     resource->Release();
 }
 
-TEST_F(AsyncLoaderTest, FilesThatNeedEachOtherFail) {
+TEST_F(AsyncLoaderTest, CircularDependenciesFail) {
     std::promise<void> begun[2];
     auto areBothBegun = [&, both = std::array{begun[0].get_future().share(), begun[1].get_future().share()}] {
         for (const auto &one : both) one.wait();
@@ -482,7 +484,7 @@ TEST_F(AsyncLoaderTest, FilesThatNeedEachOtherFail) {
     EXPECT_TRUE(log.Has(".gim] needs itself to load"));
 }
 
-TEST_F(AsyncLoaderTest, StandsStillForTheMainThread) {
+TEST_F(AsyncLoaderTest, PausesForTheMainThread) {
     Task task("task");
     frame = 10;
     EXPECT_FALSE(loader.IsPausing());
@@ -502,7 +504,7 @@ TEST_F(AsyncLoaderTest, StandsStillForTheMainThread) {
     EXPECT_FALSE(loader.IsPausing());
 }
 
-TEST_F(AsyncLoaderTest, ReleasesTheTasksThatItsEndLeavesAndNobodyKeeps) {
+TEST_F(AsyncLoaderTest, ShutdownReleasesRemainingTasks) {
     Task::destroyed = 0;
     auto gate = std::make_unique<Gate>(loader);
     auto *kept = new Task("kept"), *left = new Task("left");
@@ -525,7 +527,7 @@ TEST_F(AsyncLoaderTest, ReleasesTheTasksThatItsEndLeavesAndNobodyKeeps) {
     resource->Release();
 }
 
-TEST_F(AsyncLoaderTest, TellsHowLongTasksAndWaitsTake) {
+TEST_F(AsyncLoaderTest, ReportsTheTimeOfTasksAndWaits) {
     struct Listener final : IAsyncTaskListener {
         void OnTaskDone(const char *name, double milliseconds, bool asynchronous) override {
             std::lock_guard lock(mutex);
@@ -538,7 +540,7 @@ TEST_F(AsyncLoaderTest, TellsHowLongTasksAndWaitsTake) {
     common::CommonSettings settings{.gameThreadId = sys::CurrentThreadId(), .blockingThresholdMs = 2};
     g_interfaces.commonSettings = &settings;
     loader.SetTaskListener(&listener);
-    log.SetLevel(-10); // then it tells when the wait has begun
+    log.SetLevel(-10); // logs the start of the wait
     cache.load = [&](auto &) {
         while (!log.Has("Wait Res Task [a.gim]")) std::this_thread::yield();
         std::this_thread::sleep_for(5ms);
@@ -552,7 +554,7 @@ TEST_F(AsyncLoaderTest, TellsHowLongTasksAndWaitsTake) {
     g_interfaces.commonSettings = nullptr;
 }
 
-TEST_F(AsyncLoaderTest, AReplayAnswersAsTheRecordingDid) {
+TEST_F(AsyncLoaderTest, AReplayRepeatsTheRecordedProgress) {
     struct Game final : tests::FakeGame {
         explicit Game(IEventRecorder &recorder) : recorder_(recorder) { kivo::game::SetCurrent(this); }
         ~Game() { kivo::game::SetCurrent(nullptr); }
@@ -568,7 +570,7 @@ TEST_F(AsyncLoaderTest, AReplayAnswersAsTheRecordingDid) {
                             RecordKind{common::AsyncReplyRecordData::kKind, common::AsyncReplyRecordData::Create}})
         recording.RegisterKind(kind);
     recording.mode = RecordMode::Recording;
-    // Asks for the file, polls once before the load and once after it.
+    // Requests the file, and polls once before the load and once after it.
     auto play = [&](const char *path) -> std::vector<int> {
         AsyncData *task;
         SharedObject *resource = loader.LoadRes(path, ResType::Unknown, AsyncPriority::Mid, &task);
@@ -581,7 +583,7 @@ TEST_F(AsyncLoaderTest, AReplayAnswersAsTheRecordingDid) {
         resource->Release();
         return progress;
     };
-    // `asks` says how often the task has been polled when it has run.
+    // Polls the task three times. `asks` is the number of polls before it starts.
     auto poll = [&](AsyncData *task, size_t asks) {
         std::vector<int> progress;
         for (size_t i = 0; i < 3; ++i) {

@@ -35,10 +35,10 @@ struct TestEvent final : common::EventBase {
     bool IsOnce() const override { return once_; }
     bool IsScriptCall() const override { return isScriptCall; }
     bool Find(const void *) const override { return false; }
-    uint32_t GetId() const override { return ++asked, EventBase::GetId(); }
+    uint32_t GetId() const override { return ++idCalls, EventBase::GetId(); }
 
     bool ready = true, isScriptCall = false;
-    mutable int asked = 0; // for its id
+    mutable int idCalls = 0; // number of GetId() calls
     std::function<void()> onFire, onRelease;
 
 private:
@@ -65,7 +65,7 @@ struct EventQueueTest : testing::Test {
     EventQueue queue;
 };
 
-TEST_F(EventQueueTest, FiresInOrderAndReleasesOnce) {
+TEST_F(EventQueueTest, FiresInOrderAndReleasesEventsOnce) {
     Add("a");
     TestEvent *timer = Add("timer", false);
     Add("later")->ready = false;
@@ -74,9 +74,9 @@ TEST_F(EventQueueTest, FiresInOrderAndReleasesOnce) {
     EXPECT_THAT(s_released, UnorderedElementsAre("a", "b"));
     EXPECT_THAT(Process(), ElementsAre("timer", "from b"));
     const uint32_t last = Add("last", false)->GetId();
-    timer->asked = 0;
+    timer->idCalls = 0;
     queue.Remove(last);
-    EXPECT_EQ(timer->asked, 0) << "a cancel costs more the more events wait";
+    EXPECT_EQ(timer->idCalls, 0) << "a cancel costs more the more events wait";
     queue.Remove(timer);
     EXPECT_THAT(Process(), IsEmpty());
     EXPECT_THAT(s_released, UnorderedElementsAre("a", "b", "from b", "last", "timer"));
@@ -84,11 +84,12 @@ TEST_F(EventQueueTest, FiresInOrderAndReleasesOnce) {
 }
 
 // Events cancel each other while they fire. Each must be released exactly once, and never inside its own Fire.
-TEST_F(EventQueueTest, EventsCancelEachOther) {
+TEST_F(EventQueueTest, EventsCanCancelEachOther) {
     struct Case {
         const char *name;
         bool once;
-        std::function<void(EventQueue &, TestEvent *first, TestEvent *second)> cancel; // from the first's Fire
+        // Called from Fire() of the first event.
+        std::function<void(EventQueue &, TestEvent *first, TestEvent *second)> cancel;
         std::vector<std::string> fired;
         std::vector<std::string> released;
     } cases[] = {
@@ -130,7 +131,7 @@ TEST_F(EventQueueTest, EventsCancelEachOther) {
     }
 }
 
-TEST_F(EventQueueTest, RemovingAllEndsThoughEachBringsAnother) {
+TEST_F(EventQueueTest, RemoveAllKeepsEventsThatAreAddedMeanwhile) {
     Add("a")->onRelease = [this] { Add("b")->onRelease = [this] { Add("c"); }; };
     queue.RemoveAll();
     EXPECT_THAT(s_released, ElementsAre("a"));
@@ -149,7 +150,7 @@ TEST_F(EventQueueTest, RefusesAnEventThatIsQueued) {
     EXPECT_THAT(Process(), ElementsAre("a"));
 }
 
-TEST(EventQueueIds, WrapWithoutMeetingALiveEvent) {
+TEST(EventQueueIds, WrapAroundAndSkipZero) {
     EventQueue queue(0);
     auto *first = new TestEvent("1", false);
     EXPECT_EQ(queue.Register(first), 1u);
@@ -161,7 +162,7 @@ TEST(EventQueueIds, WrapWithoutMeetingALiveEvent) {
     old.RemoveAll();
 }
 
-TEST_F(EventQueueTest, ShutdownNamesWhatTheEngineHasLeft) {
+TEST_F(EventQueueTest, ShutdownLogsEventsOfTheEngine) {
     tests::CapturedLog log;
     Add("a")->isScriptCall = true;
     queue.Shutdown();

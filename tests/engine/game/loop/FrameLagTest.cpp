@@ -5,9 +5,9 @@
 namespace kivo::game {
 namespace {
 
-TEST(FrameLag, MakesUpForHiccupsAndOneLongPicture) {
+TEST(FrameLag, CatchesUpAfterShortDelays) {
     const struct {
-        std::vector<std::pair<int, double>> ticks, pictures; // so many of so many ms
+        std::vector<std::pair<int, double>> ticks, pictures; // number, and ms for each
         bool isOverloaded, isLogicAtLimit, isAtLimit;
     } games[] = {
         {{{100, 16}, {1, 40}}, {}, false, false, false},

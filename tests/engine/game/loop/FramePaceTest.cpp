@@ -5,9 +5,9 @@
 namespace kivo::game {
 namespace {
 
-TEST(FramePace, HasASecondsFramesInEachSecond) {
+TEST(FramePace, KeepsTheExactNumberOfFramesPerSecond) {
     FramePace pace;
-    double now = 4294967296.0 - 5500; // the clock wraps on the way
+    double now = 4294967296.0 - 5500; // the clock wraps around during the test
     for (const int rate : {1, 7, 240, 60, 144, 10, 30}) {
         SCOPED_TRACE(rate);
         pace.SetRate(rate);

@@ -5,11 +5,11 @@
 namespace kivo::game {
 namespace {
 
-TEST(FrameSkipper, LeavesOutAsManyAsTheGameNeeds) {
+TEST(FrameSkipper, SkipsAsManyDrawsAsTheGameNeeds) {
     const struct {
         const char *game;
         double tick, picture, worked; // ms
-        double framesLate;
+        double delayInFrames;
         bool isOverloaded;
         int gap; // to the next picture, in ticks
     } pictures[] = {
@@ -30,7 +30,7 @@ TEST(FrameSkipper, LeavesOutAsManyAsTheGameNeeds) {
     };
     FrameSkipper skipper;
     for (const auto &picture : pictures) {
-        skipper.AddDrawnFrame(picture.picture, picture.worked, picture.framesLate * 1000 / 60, 60);
+        skipper.AddDrawnFrame(picture.picture, picture.worked, picture.delayInFrames * 1000 / 60, 60);
         int gap = 0;
         do {
             skipper.AddTick(picture.tick, 1000.0 / 60);

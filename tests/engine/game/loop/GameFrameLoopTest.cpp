@@ -25,7 +25,7 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     GameFrameLoopTest() { s_now = 1000.25; }
     ~GameFrameLoopTest() override {
         toolkit::PausedTime::Add(-toolkit::PausedTime::GetTotal());
-    } // the next one begins early
+    } // resets the paused time for the next test
 
     void FinishLastFrame() override {}
     void Tick(float milliseconds) override {
@@ -61,7 +61,7 @@ struct GameFrameLoopTest : testing::Test, GameFrameLoop::Stage {
     void Pass() {
         const double before = s_now;
         loop.RunOneFrame();
-        if (s_now == before) s_now += 0.1; // the pass itself
+        if (s_now == before) s_now += 0.1; // even an empty pass takes time
     }
     static void Sleep(uint32_t milliseconds) {
         s_now += milliseconds;
@@ -100,7 +100,7 @@ TEST_F(GameFrameLoopTest, KeepsAnyRateExactly) {
     }
 }
 
-TEST_F(GameFrameLoopTest, RefusesRatesThatAreNone) {
+TEST_F(GameFrameLoopTest, RefusesInvalidRates) {
     tests::CapturedLog log;
     EXPECT_TRUE(loop.SetFrameRate(50));
     EXPECT_FALSE(loop.SetFrameRate(0));
@@ -111,7 +111,7 @@ TEST_F(GameFrameLoopTest, RefusesRatesThatAreNone) {
     EXPECT_EQ(loop.GetFrameRate(), 240);
 }
 
-TEST_F(GameFrameLoopTest, HardlyDrawsWhatNobodySees) {
+TEST_F(GameFrameLoopTest, RarelyDrawsAnInvisibleWindow) {
     for (const char *pace :
          {"FrameRate='60'", "FrameRate='60' LimitDisplayRate='true'", "FrameRate='60' PCFixedLogicRate='false'"}) {
         SCOPED_TRACE(pace);
@@ -130,7 +130,7 @@ TEST_F(GameFrameLoopTest, HardlyDrawsWhatNobodySees) {
     }
 }
 
-TEST_F(GameFrameLoopTest, SurvivesARateThatDropsInsideTheSecond) {
+TEST_F(GameFrameLoopTest, HandlesALowerRateWithinASecond) {
     Configure("LimitDisplayRate='true' FrameRate='240'");
     loop.Start();
     RunUntil(s_now + 900);
@@ -140,7 +140,7 @@ TEST_F(GameFrameLoopTest, SurvivesARateThatDropsInsideTheSecond) {
     EXPECT_NEAR(ticks.size(), 10, 1);
 }
 
-TEST_F(GameFrameLoopTest, MakesUpForDelaysButNotForAStandstill) {
+TEST_F(GameFrameLoopTest, CatchesUpAfterDelaysButNotAfterLongPauses) {
     for (const char *pace : {"FrameRate='50'", "FrameRate='50' LimitDisplayRate='true'",
                              "FrameRate='50' ForcedDisplay='true'", "FrameRate='50' PCFixedLogicRate='false'"}) {
         SCOPED_TRACE(pace);
@@ -155,14 +155,14 @@ TEST_F(GameFrameLoopTest, MakesUpForDelaysButNotForAStandstill) {
         };
         s_now += 400;
         EXPECT_NEAR(playOn(), 25, 1);
-        s_now += 30000; // the process, or a window that waits for its display
+        s_now += 30000; // the process was suspended, or the window waited for the screen
         EXPECT_NEAR(playOn(), 6, 1);
         EXPECT_LT(*std::ranges::max_element(ticks), 50);
         s_now += 60000;
         toolkit::PausedTime::Add(60000); // a message box
         EXPECT_NEAR(playOn(), 5, 1);
         EXPECT_LT(*std::ranges::max_element(ticks), 50);
-        renderLength = 6000; // a picture that waits for its display
+        renderLength = 6000; // a draw that waits for the screen
         for (const size_t drawn = renders.size(); renders.size() == drawn;) Pass();
         renderLength = 1;
         EXPECT_NEAR(playOn(), 6, 1);
@@ -170,7 +170,7 @@ TEST_F(GameFrameLoopTest, MakesUpForDelaysButNotForAStandstill) {
     }
 }
 
-TEST_F(GameFrameLoopTest, WhatFollowsALoadBeginsAtItsBeginning) {
+TEST_F(GameFrameLoopTest, DoesNotCatchUpAfterALoad) {
     for (const char *pace : {"FrameRate='50'", "FrameRate='50' LimitDisplayRate='true'",
                              "FrameRate='50' ForcedDisplay='true'", "FrameRate='50' PCFixedLogicRate='false'"}) {
         SCOPED_TRACE(pace);
@@ -198,12 +198,12 @@ TEST_F(GameFrameLoopTest, WhatFollowsALoadBeginsAtItsBeginning) {
     }
 }
 
-TEST_F(GameFrameLoopTest, LeavesALoadOutOnce) {
+TEST_F(GameFrameLoopTest, CountsALoadAsPausedTimeOnce) {
     struct Loading final : Stage {
         void FinishLastFrame() override {}
         void Tick(float) override {
             s_now += 4000;
-            toolkit::PausedTime::Add(1000); // with a message box, which has been counted
+            toolkit::PausedTime::Add(1000); // one second of this was a message box, and is already counted
         }
         void Render(float) override {}
         void CheckPausedExit() override {}
@@ -215,7 +215,7 @@ TEST_F(GameFrameLoopTest, LeavesALoadOutOnce) {
     EXPECT_EQ(toolkit::PausedTime::GetTotal(), 4000 - 20);
 }
 
-TEST_F(GameFrameLoopTest, KeepsItsPaceWhenAnotherThreadHasShownABox) {
+TEST_F(GameFrameLoopTest, KeepsItsPaceAfterAMessageBoxOfAnotherThread) {
     Configure("LimitDisplayRate='true' FrameRate='50'");
     loop.Start();
     RunUntil(s_now + 100);
@@ -238,9 +238,9 @@ TEST_F(GameFrameLoopTest, DrawsBetweenLogicFrames) {
 }
 
 // docs/settings.md contains this table.
-TEST_F(GameFrameLoopTest, ShowsWhatItCanWhenItIsTooSlow) {
+TEST_F(GameFrameLoopTest, ReducesDrawsIfTheGameIsTooSlow) {
     struct Pace {
-        double pictures, logicFrames; // a second
+        double pictures, logicFrames; // per second
     };
     const struct {
         double tick, render; // ms
@@ -275,7 +275,7 @@ TEST_F(GameFrameLoopTest, ShowsWhatItCanWhenItIsTooSlow) {
     }
 }
 
-TEST_F(GameFrameLoopTest, AScreenThatIsWaitedForShowsFramesEvenly) {
+TEST_F(GameFrameLoopTest, ShowsFramesEvenlyWithVSync) {
     for (const char *limit : {"LimitDisplayRate='true'", ""}) {
         for (const auto &[rate, screen] : {std::pair(60, 59.94), {60, 60}, {60, 60.06}, {144, 143.9}}) {
             for (const auto &[tick, picture] : {std::pair(1, 1), {4, 1}, {1, 4}}) {
@@ -297,7 +297,7 @@ TEST_F(GameFrameLoopTest, AScreenThatIsWaitedForShowsFramesEvenly) {
     }
 }
 
-TEST_F(GameFrameLoopTest, AGameThatIsNearlyTooSlowSpreadsItsPictures) {
+TEST_F(GameFrameLoopTest, SpreadsDrawsIfTheGameIsAlmostTooSlow) {
     Configure("FrameRate='60' LimitDisplayRate='true'");
     tickLength = 15;
     renderLength = 4;
@@ -309,7 +309,7 @@ TEST_F(GameFrameLoopTest, AGameThatIsNearlyTooSlowSpreadsItsPictures) {
 }
 
 // Some desktops refresh a covered window only once per second.
-TEST_F(GameFrameLoopTest, ACoveredGameThatWaitsForTheScreenKeepsItsSpeed) {
+TEST_F(GameFrameLoopTest, KeepsItsSpeedWhileTheWindowIsCovered) {
     for (const char *limit : {"LimitDisplayRate='true'", ""}) {
         for (const auto &[rate, tick] : {std::pair(30, 12), {60, 1}, {60, 6}, {144, 2}}) {
             SCOPED_TRACE(testing::Message() << rate << " frames of " << tick << " ms, " << limit);
@@ -341,11 +341,11 @@ TEST_F(GameFrameLoopTest, ACoveredGameThatWaitsForTheScreenKeepsItsSpeed) {
     }
 }
 
-TEST_F(GameFrameLoopTest, OnlyTheFirstOfSlowPicturesIsMadeUpFor) {
+TEST_F(GameFrameLoopTest, CatchesUpOnlyAfterTheFirstSlowDraw) {
     const struct {
         const char *settings;
         double tick, render; // ms
-        double logicRate;    // a second, as far as the pictures leave time for it
+        double logicRate;    // per second, in the time that drawing leaves
         double backlog;      // frames that may be played at once in the end
     } games[] = {
         {"FrameRate='30'", 18, 600, 16 / 0.888, 16},
@@ -382,7 +382,7 @@ TEST_F(GameFrameLoopTest, OnlyTheFirstOfSlowPicturesIsMadeUpFor) {
     }
 }
 
-TEST_F(GameFrameLoopTest, AHiccupIsMadeUpForBeforeItIsShown) {
+TEST_F(GameFrameLoopTest, CatchesUpBeforeItDraws) {
     Configure("FrameRate='60' LimitDisplayRate='true'");
     renderLength = 1;
     loop.Start();
@@ -405,7 +405,7 @@ TEST_F(GameFrameLoopTest, AHiccupIsMadeUpForBeforeItIsShown) {
 
     tickLength = 5;
     RunUntil(s_now + 1000);
-    refreshRate = 1; // as a scene's first picture waits for files
+    refreshRate = 1; // like the first frame of a scene, which waits for files
     for (renders.clear(); renders.empty();) Pass();
     refreshRate = 0;
     renders.clear();
@@ -413,7 +413,7 @@ TEST_F(GameFrameLoopTest, AHiccupIsMadeUpForBeforeItIsShown) {
     EXPECT_GE(renders.size(), 3) << "the player sees how it catches up";
 }
 
-TEST_F(GameFrameLoopTest, WithoutAFixedRateFramesHaveTheirRealLength) {
+TEST_F(GameFrameLoopTest, FramesHaveTheirRealLengthWithoutAFixedRate) {
     struct Control final : IFrameTimeControl {
         void SetFrameTime(float milliseconds) override { frame = milliseconds; }
         void SetSpeedRate(float rate, int index) override { rates[index] = rate; }
@@ -425,7 +425,7 @@ TEST_F(GameFrameLoopTest, WithoutAFixedRateFramesHaveTheirRealLength) {
     loop.SetSpeedRate(2, 1);
     loop.SetSpeedRate(3, 3);
     loop.SetSceneDeltaTime(100);
-    loop.AddFrameTimeControl(&control); // which learns all that has been set before
+    loop.AddFrameTimeControl(&control); // the new control gets all earlier settings
     EXPECT_EQ(control.frame, 20);
     EXPECT_EQ(control.fixed, 100);
     EXPECT_THAT(control.rates, ElementsAre(1, 2, 1));
@@ -448,7 +448,7 @@ TEST_F(GameFrameLoopTest, WithoutAFixedRateFramesHaveTheirRealLength) {
     EXPECT_EQ(control.frame, 500);
 }
 
-TEST_F(GameFrameLoopTest, BetweenSlowFramesMessagesHaveTheirTurn) {
+TEST_F(GameFrameLoopTest, SleepsBrieflySoThatMessagesAreHandled) {
     for (const char *mode : {"LimitDisplayRate='true'", "PCFixedLogicRate='false'"}) {
         Configure((std::string("FrameRate='1' ") + mode).c_str());
         loop.Start();
@@ -459,7 +459,7 @@ TEST_F(GameFrameLoopTest, BetweenSlowFramesMessagesHaveTheirTurn) {
     }
 }
 
-TEST_F(GameFrameLoopTest, AReplayRepeatsTheTimesOfAllFrames) {
+TEST_F(GameFrameLoopTest, AReplayRepeatsAllFrameTimes) {
     tests::FakeRecorder recorder;
     recorder.mode = RecordMode::Replaying;
     common::g_interfaces.eventRecorder = &recorder;
@@ -480,7 +480,7 @@ TEST_F(GameFrameLoopTest, AReplayRepeatsTheTimesOfAllFrames) {
     common::g_interfaces.eventRecorder = nullptr;
 }
 
-TEST_F(GameFrameLoopTest, APictureWaitsUntilTheGameHasHeardOfItsNewSize) {
+TEST_F(GameFrameLoopTest, DrawsAfterTheGameKnowsTheNewSize) {
     for (const char *pace : {"LimitDisplayRate='true'", "PCFixedLogicRate='false'"}) {
         SCOPED_TRACE(pace);
         Configure(pace);
@@ -498,7 +498,7 @@ TEST_F(GameFrameLoopTest, APictureWaitsUntilTheGameHasHeardOfItsNewSize) {
     }
 }
 
-TEST_F(GameFrameLoopTest, DrawsOnlyEachNthFrameWhenAsked) {
+TEST_F(GameFrameLoopTest, DrawsOnlyEveryNthFrame) {
     Configure("LimitDisplayRate='true'");
     loop.SetDisplayInterval(3);
     loop.Start();
@@ -506,7 +506,7 @@ TEST_F(GameFrameLoopTest, DrawsOnlyEachNthFrameWhenAsked) {
     EXPECT_NEAR(renders.size(), 10, 1);
 }
 
-TEST_F(GameFrameLoopTest, StandsStillWhilePaused) {
+TEST_F(GameFrameLoopTest, StopsWhilePaused) {
     loop.Start();
     loop.RunOneFrame();
     loop.Pause();

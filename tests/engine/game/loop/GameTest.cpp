@@ -64,7 +64,7 @@ struct ScriptedGame final : CppGame {
     void DeliverErrors() override { Step("errors"); }
     void UpdateScript() override {
         Step("update");
-        if (asksTime) times.push_back(GetTime());
+        if (recordsTimes) times.push_back(GetTime());
     }
     void PostLogic() override { Step("logic"); }
     void PreWorldRender() override { Step("render"); }
@@ -77,7 +77,7 @@ struct ScriptedGame final : CppGame {
 
     std::optional<RenderSettings> firstSize; // that the scripts ask for in their start
     bool scriptsWork = true;
-    bool asksTime = false;
+    bool recordsTimes = false;
     std::vector<uint32_t> times;
 };
 
@@ -216,7 +216,7 @@ struct GameTest : testing::Test {
     }
     ~GameTest() override {
         game.Shutdown();
-        common::g_interfaces = {.log = common::g_interfaces.log}; // the game's own stay there
+        common::g_interfaces = {.log = common::g_interfaces.log}; // the game leaves its own interfaces there
     }
 
     tests::CapturedLog log;
@@ -227,7 +227,7 @@ struct GameTest : testing::Test {
     platform::Size window;
 };
 
-TEST_F(GameTest, RunsTheScriptsStepsInOrder) {
+TEST_F(GameTest, CallsTheScriptsInOrder) {
     ASSERT_TRUE(game.Startup());
     EXPECT_EQ(game.GetConfig(), nullptr);
     EXPECT_EQ(InterfaceMgr::Instance().GetInterface("Config"), nullptr);
@@ -246,7 +246,7 @@ struct GameWithModulesTest : GameTest {
         directory.Register("IZIDARUZ_3.1.1", static_cast<zidaruz::IZidarUZ *>(&ui));
         directory.Register("ICollision_1_9", static_cast<collision::IColSystem *>(&physics));
     }
-    void TearDown() override { // while the modules are there
+    void TearDown() override { // the game must end before the modules
         game.Shutdown();
         common::g_interfaces = {.log = common::g_interfaces.log};
     }
@@ -258,7 +258,7 @@ struct GameWithModulesTest : GameTest {
     Renderer renderer;
 };
 
-TEST_F(GameWithModulesTest, StepsThemInOrder) {
+TEST_F(GameWithModulesTest, UpdatesModulesInOrder) {
     ASSERT_TRUE(game.Startup());
     EXPECT_THAT(TakeSteps(), ElementsAre("audio init", "world init", "world2d init", "init with config", "ui init"));
     EXPECT_TRUE(log.Has("[WARNING] Failed to init Audio module!"));
@@ -293,7 +293,7 @@ TEST_F(GameWithModulesTest, ThePhysicsThreadGetsTheStepOfEachLogicFrame) {
     game.SetSceneDeltaTime(0);
 }
 
-TEST_F(GameWithModulesTest, AFramesTimeIsMeasured) {
+TEST_F(GameWithModulesTest, MeasuresTheTimeOfAFrame) {
     struct ScriptCall final : common::EventBase {
         const char *GetTypeName() const override { return "ScriptCall"; }
         bool IsReady() override { return true; }
@@ -301,7 +301,7 @@ TEST_F(GameWithModulesTest, AFramesTimeIsMeasured) {
         bool IsScriptCall() const override { return true; }
         bool Find(const void *) const override { return false; }
     };
-    static PerfSystem measure; // timers are looked up once
+    static PerfSystem measure; // the engine looks up its timers only once
     InterfaceMgr::Instance().Register("IPerfSystem_1.0", static_cast<utils::IPerfSystem *>(&measure));
     InterfaceMgr::Instance().Register("IRenderer_1.49", static_cast<render::IRenderer *>(&renderer));
     ASSERT_TRUE(game.Startup());
@@ -313,7 +313,7 @@ TEST_F(GameWithModulesTest, AFramesTimeIsMeasured) {
     EXPECT_TRUE(measure.counters.contains("FrameProfile_RenderRate"));
 }
 
-TEST_F(GameTest, SavesPicturesOfTheFramesItIsAskedFor) {
+TEST_F(GameTest, SavesTheRequestedFrames) {
     Renderer renderer;
     InterfaceMgr::Instance().Register("IRenderer_1.49", static_cast<render::IRenderer *>(&renderer));
     ASSERT_TRUE(game.Startup());
@@ -333,7 +333,7 @@ TEST_F(GameTest, SavesPicturesOfTheFramesItIsAskedFor) {
 }
 
 struct UiOrderTest : GameWithModulesTest {
-    // "zidaruz+" for one that lets events pass.
+    // Returns the names of the layers. A "+" means that the layer passes events on.
     std::vector<std::string> GetOrder() {
         EXPECT_TRUE(game.Startup());
         std::vector<std::string> names;
@@ -345,7 +345,7 @@ struct UiOrderTest : GameWithModulesTest {
     }
 };
 
-TEST_F(UiOrderTest, PutsTheUIKitBeforeTheGestures) { EXPECT_THAT(GetOrder(), ElementsAre("zidaruz+", "gesture+")); }
+TEST_F(UiOrderTest, TheUIComesBeforeTheGestures) { EXPECT_THAT(GetOrder(), ElementsAre("zidaruz+", "gesture+")); }
 
 TEST_F(UiOrderTest, FollowsTheConfiguration) {
     utils::XmlDoc list = game.GetConfig()->FindChild("client").AddChild("uis");
@@ -355,21 +355,21 @@ TEST_F(UiOrderTest, FollowsTheConfiguration) {
     EXPECT_TRUE(log.Has("Try to get invalid ui handler \"nobody\""));
 }
 
-TEST_F(GameWithModulesTest, AWorldThatFailsEndsTheStart) {
+TEST_F(GameWithModulesTest, StopsStartingIfTheWorldFails) {
     world.works = false;
     EXPECT_FALSE(game.Startup());
     EXPECT_THAT(TakeSteps(), ElementsAre("audio init", "world init"));
     EXPECT_TRUE(log.Has("[Init Error] Failed to init World module!"));
 }
 
-TEST_F(GameTest, ScriptsThatFailEndTheStart) {
+TEST_F(GameTest, StopsStartingIfScriptsFail) {
     game.scriptsWork = false;
     EXPECT_FALSE(game.Startup());
     EXPECT_FALSE(game.IsStarted());
     EXPECT_TRUE(log.Has("[Init Error] Failed to init script module!"));
 }
 
-TEST_F(GameTest, ResizesTheWindowOnceItStands) {
+TEST_F(GameTest, ResizesTheWindowAfterStarting) {
     RenderSettings settings = game.GetRenderSettings();
     settings.clientWidth = 1000;
     game.SetResolution(settings);
@@ -386,13 +386,13 @@ TEST_F(GameTest, ResizesTheWindowOnceItStands) {
     EXPECT_EQ(game.GetRenderSettings().colorDepth, 32);
 }
 
-TEST_F(GameTest, TheScriptsStartCanResizeTheWindow) {
+TEST_F(GameTest, ScriptsCanResizeTheWindowWhenTheyStart) {
     game.firstSize = RenderSettings{.clientWidth = 320, .clientHeight = 200};
     ASSERT_TRUE(game.Startup());
     EXPECT_EQ(window, (platform::Size{320, 200}));
 }
 
-TEST_F(GameTest, LoadsFilesInTheBackgroundWhileItRuns) {
+TEST_F(GameTest, LoadsFilesInTheBackground) {
     struct File final : SharedObject {
         explicit File(const char *name) : SharedObject(ResType::Mesh) { SetName(name); }
         int32_t Load() override {
@@ -425,13 +425,13 @@ TEST_F(GameTest, LoadsFilesInTheBackgroundWhileItRuns) {
     for (common::AsyncData *task : tasks) task->Release();
     found->Release();
     missing->Release();
-    common::AsyncData *last = loader.CreateResTask("a.gim"); // when the game ends it may run or wait
+    common::AsyncData *last = loader.CreateResTask("a.gim"); // may be running or waiting when the game ends
     last->autoRelease = true;
     last->StartLoad();
     game.Shutdown();
 }
 
-TEST_F(GameTest, TheEndLoadsNothingMore) {
+TEST_F(GameTest, ShutdownLoadsNothingMore) {
     static std::atomic<int> s_runs;
     struct Load final : common::AsyncData {
         int32_t GetProgress() override { return 1; }
@@ -460,7 +460,7 @@ TEST_F(GameTest, TheEndLoadsNothingMore) {
     EXPECT_LE(s_runs - before, 2);
 }
 
-TEST_F(GameTest, AReplayTellsTheRecordedTime) {
+TEST_F(GameTest, AReplayReturnsTheRecordedTime) {
     ASSERT_TRUE(game.Startup());
     recorder.mode = RecordMode::Recording;
     uint32_t times[2];
@@ -472,7 +472,7 @@ TEST_F(GameTest, AReplayTellsTheRecordedTime) {
     for (uint32_t time : times) EXPECT_EQ(game.GetTime(), time);
 }
 
-TEST_F(GameTest, RecordsHowTheMouseComesAndGoes) {
+TEST_F(GameTest, RecordsMouseEnterAndLeave) {
     ASSERT_TRUE(game.Startup());
     recorder.mode = RecordMode::Recording;
     game.OnMouseEnterLeave(true);
@@ -485,14 +485,14 @@ TEST_F(GameTest, RecordsHowTheMouseComesAndGoes) {
 // A complete run of a game that reads the clock in each frame.
 struct TimedRun final : GameTest {
     explicit TimedRun(IEventRecorder &recorder) : GameTest(&recorder) {
-        game.asksTime = true;
+        game.recordsTimes = true;
         EXPECT_TRUE(game.Startup());
         while (game.times.size() < 5) game.GetFrameLoop().RunOneFrame();
     }
     void TestBody() override {}
 };
 
-TEST(RecordedGameTest, RunsAgainAsItRan) {
+TEST(RecordedGameTest, AReplayRepeatsTheRun) {
     tests::TempFolder folder;
     const std::string path = folder.Path() / "test.rec";
     EventRecorder recorder;
@@ -506,17 +506,18 @@ TEST(RecordedGameTest, RunsAgainAsItRan) {
     EXPECT_TRUE(replay.exited);
 }
 
-TEST(RecordedGameTest, WhatTheScriptsStartReadsBelongsToFrame0) {
-    struct Ends final : EventRecorderNull {
+TEST(RecordedGameTest, InputOfTheScriptsStartBelongsToFrame0) {
+    struct EndRecorder final : EventRecorderNull {
         void EndFrame() override { frames.push_back(common::g_interfaces.game->GetLogicFrameCount()); }
         std::vector<int> frames;
     } ends;
     TimedRun run(ends);
     EXPECT_THAT(ends.frames,
-                ElementsAre(0, 0, 1, 2, 3, 4, 5)); // the modules' start, that of the scripts, and each frame
+                // The start of the modules, the start of the scripts, and each frame.
+                ElementsAre(0, 0, 1, 2, 3, 4, 5));
 }
 
-TEST_F(GameTest, KeepsWhatAnyThreadReports) {
+TEST_F(GameTest, CollectsReportsOfAllThreads) {
     std::thread([&] { game.PostError("from a thread"); }).join();
     game.PostWarning("careful");
     auto reports = game.TakeReports();
@@ -525,7 +526,7 @@ TEST_F(GameTest, KeepsWhatAnyThreadReports) {
     EXPECT_TRUE(game.TakeReports().errors.empty());
 }
 
-TEST_F(GameTest, FindsAndRemovesTheEventsOfAnObject) {
+TEST_F(GameTest, FindsAndRemovesEventsOfAnObject) {
     struct Event final : common::EventBase {
         explicit Event(const void *object) : object_(object) {}
         const char *GetTypeName() const override { return "Event"; }
@@ -557,7 +558,7 @@ TEST_F(GameTest, FindsAndRemovesTheEventsOfAnObject) {
     EXPECT_EQ(game.FindEvent(kept), nullptr);
 }
 
-TEST_F(GameTest, AsksToCloseAfterItsTimeInTheBackground) {
+TEST_F(GameTest, RequestsToCloseAfterSomeTimeInTheBackground) {
     ASSERT_TRUE(game.Startup());
     game.SetPausedExitTime(1); // 50 frames
     game.Pause();

@@ -7,14 +7,14 @@
 namespace kivo::game {
 namespace {
 
-TEST(SnapshotSchedule, TakesItsPicturesAtEvenDistancesFromItsStart) {
+TEST(SnapshotSchedule, SavesFramesAtEqualIntervals) {
     const struct {
         int start, interval, count;
         std::vector<int> frames;
     } cases[] = {
         {2, 3, 2, {2, 5}},
         {-1, 4, 9, {3, 7}},
-        {INT_MIN, 3, 9, {1, 4, 7}}, // further from the start than an int can tell
+        {INT_MIN, 3, 9, {1, 4, 7}}, // the distance from the start does not fit into an int
         {INT_MAX, 1, 9, {}},
         {0, 0, 9, {}},
         {0, -1, 9, {}},

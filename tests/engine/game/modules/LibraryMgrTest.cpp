@@ -25,18 +25,18 @@ public:
         return &module;
     }
     bool Init(IInterfaceMgr &) override {
-        Note("Init");
+        Record("Init");
         return !failsInit;
     }
     bool Start(IInterfaceMgr &) override {
-        Note("Start");
+        Record("Start");
         return true;
     }
-    void Prerelease() override { Note("Prerelease"); }
-    void Release() override { Note("Release"); }
+    void Prerelease() override { Record("Prerelease"); }
+    void Release() override { Record("Release"); }
 
 private:
-    static void Note(const char *step) { s_steps.push_back(step + std::to_string(number)); }
+    static void Record(const char *step) { s_steps.push_back(step + std::to_string(number)); }
 };
 
 python::PluginEntry *InitPlugin(PythonApiLookup) { return nullptr; }
@@ -47,7 +47,7 @@ struct LibraryMgrTest : testing::Test {
     LibraryMgr libraries{directory};
 };
 
-TEST_F(LibraryMgrTest, TakesAModuleThroughItsLifeOnce) {
+TEST_F(LibraryMgrTest, CallsEachStepOfAModuleOnce) {
     auto *library = libraries.RegisterStatic("Render.DLL", Module<1>::Get, InitPlugin);
     EXPECT_EQ(libraries.RegisterStatic("render.dll", Module<2>::Get, nullptr), library) << "the first one stays";
     EXPECT_EQ(library->GetSymbol("init_plugin"), reinterpret_cast<Symbol>(InitPlugin));
@@ -62,7 +62,7 @@ TEST_F(LibraryMgrTest, TakesAModuleThroughItsLifeOnce) {
     EXPECT_EQ(libraries.Load("render.dll", false), nullptr);
 }
 
-TEST_F(LibraryMgrTest, AudioGoesLast) {
+TEST_F(LibraryMgrTest, ReleasesAudioLast) {
     // By the hashes of their names audio.dll would come before kvapp.dll.
     libraries.RegisterStatic("audio.dll", Module<1>::Get, nullptr);
     libraries.RegisterStatic("kvapp.dll", Module<2>::Get, nullptr);
@@ -73,7 +73,7 @@ TEST_F(LibraryMgrTest, AudioGoesLast) {
     EXPECT_THAT(s_steps, ElementsAre("Release3", "Release2", "Release1"));
 }
 
-TEST_F(LibraryMgrTest, AModuleThatNeverCameUpIsLeftAlone) {
+TEST_F(LibraryMgrTest, IgnoresModulesThatDidNotStart) {
     libraries.RegisterStatic("world.dll", Module<1>::Get, nullptr);
     libraries.RegisterStatic("terrain.dll", Module<2>::Get, nullptr);
     Module<1>::failsInit = true;
@@ -85,7 +85,7 @@ TEST_F(LibraryMgrTest, AModuleThatNeverCameUpIsLeftAlone) {
     EXPECT_THAT(s_steps, ElementsAre("Init1"));
 }
 
-TEST_F(LibraryMgrTest, KnowsTheUtilitiesByName) {
+TEST_F(LibraryMgrTest, FindsUtilsByName) {
     EXPECT_NE(libraries.Load("Utils.DLL", false), nullptr);
     EXPECT_EQ(libraries.Load("folder/utils.dll", false), nullptr);
     EXPECT_EQ(libraries.Load("unknown.dll", true), nullptr);

@@ -62,7 +62,7 @@ protected:
     utils::XmlDoc config_;
 };
 
-TEST_F(RecordingTest, EachRecordComesBackBeforeItsFrame) {
+TEST_F(RecordingTest, ReplaysEachRecordBeforeItsFrame) {
     config_.LoadFromMemory(
         R"(<kivo><client RecordDebug="true"/><configfiles><file Path="a/b.xml"/></configfiles></kivo>)");
     MakeRecording("test.rec");
@@ -94,10 +94,10 @@ TEST_F(RecordingTest, EachRecordComesBackBeforeItsFrame) {
     EndFrame(replayer, 3);
     EXPECT_EQ(common::ReplayPopDword(), 12u);
     EXPECT_EQ(common::ReplayPopDword(), 13u);
-    EXPECT_EQ(game_.exits, 1); // there is no more
+    EXPECT_EQ(game_.exits, 1); // the recording has ended
 }
 
-TEST_F(RecordingTest, AFileIsTrackedUnderEverySpelling) {
+TEST_F(RecordingTest, FindsAReplacedFileUnderAnySpelling) {
     namespace fs = std::filesystem;
     fs::create_directories("save/old");
     fs::create_directory_symlink("save", "link");
@@ -119,7 +119,7 @@ TEST_F(RecordingTest, AFileIsTrackedUnderEverySpelling) {
     fs::current_path(folder_.Path());
 }
 
-TEST_F(RecordingTest, TheFileHasItsPublishedLayout) {
+TEST_F(RecordingTest, WritesThePublishedFormat) {
     MakeRecording("test.rec");
     std::string bytes = folder_.Read("test.rec");
     common::ByteReader file(bytes.data(), bytes.size());
@@ -132,7 +132,7 @@ TEST_F(RecordingTest, TheFileHasItsPublishedLayout) {
     EXPECT_EQ(file.Size(), 128u + 3 * 36 + 4);
 }
 
-TEST_F(RecordingTest, EachFrameIsOnDiskAtItsEnd) {
+TEST_F(RecordingTest, WritesEachFrameToDisk) {
     EventRecorder recorder;
     ASSERT_TRUE(recorder.Open("test.rec"));
     uint32_t value = 5;
@@ -141,7 +141,7 @@ TEST_F(RecordingTest, EachFrameIsOnDiskAtItsEnd) {
     EXPECT_EQ(folder_.Read("test.rec").size(), 128u + 36);
 }
 
-TEST_F(RecordingTest, WithoutANameTheNewestRecordingIsTaken) {
+TEST_F(RecordingTest, OpensTheNewestRecordingByDefault) {
     MakeRecording(nullptr);
     folder_.Write("record/kivo[1999-12-31][23-59-59.999].rec", "old");
     folder_.Write("record/notes.txt", "none");
@@ -183,7 +183,7 @@ TEST_F(RecordingTest, ABrokenRecordingEndsTheReplay) {
     }
 }
 
-TEST_F(RecordingTest, ARecordingThatWasNeverClosedIsPlayedToItsEnd) {
+TEST_F(RecordingTest, ReplaysARecordingThatWasNotClosed) {
     MakeRecording("test.rec");
     std::string bytes = folder_.Read("test.rec");
     std::fill_n(bytes.begin() + 16, 4, '\0');
@@ -200,7 +200,7 @@ TEST_F(RecordingTest, ARecordingThatWasNeverClosedIsPlayedToItsEnd) {
     EXPECT_EQ(common::ReplayPopDword(), 13u);
 }
 
-TEST_F(RecordingTest, ResourcesThatHaveChangedAreNamed) {
+TEST_F(RecordingTest, LogsResourcesThatHaveChanged) {
     const auto openAll = [this](IEventRecorder &recording) {
         FileSystem files;
         ASSERT_TRUE(files.GetFiles().Init({{.root = "res"}}));
@@ -242,7 +242,7 @@ TEST_F(RecordingTest, ResourcesThatHaveChangedAreNamed) {
         EXPECT_FALSE(log_.Has("[File Diff]file[" + std::string(name) + "]")) << name;
 }
 
-TEST_F(RecordingTest, AReplayWritesDownWhatItReads) {
+TEST_F(RecordingTest, AReplayCanDumpItsRecords) {
     config_.LoadFromMemory(R"(<kivo><configfiles><file Path="a/b.xml"/></configfiles></kivo>)");
     MakeRecording("test.rec");
     EventReplayer replayer;
@@ -266,7 +266,7 @@ TEST_F(RecordingTest, AReplayWritesDownWhatItReads) {
     }
 }
 
-TEST_F(RecordingTest, RepliesAreTakenInOrderAndForgottenWithTheirFrame) {
+TEST_F(RecordingTest, RepliesAreReadInOrderAndExpireWithTheirFrame) {
     EventReplayer replayer;
     auto take = [&](uint32_t key) {
         auto *record = static_cast<common::AsyncReplyRecordData *>(replayer.TakeReply(0, key));
@@ -287,7 +287,7 @@ TEST_F(RecordingTest, RepliesAreTakenInOrderAndForgottenWithTheirFrame) {
     EXPECT_EQ(take(1), -1);
 }
 
-TEST(RecordDataTest, EveryKindIsWrittenReadAndPrinted) {
+TEST(RecordDataTest, ReadsWritesAndPrintsAllKinds) {
     using namespace std::string_literals;
     using common::IRecordData;
     struct {
@@ -318,7 +318,7 @@ TEST(RecordDataTest, EveryKindIsWrittenReadAndPrinted) {
     }
 }
 
-TEST_F(RecordingTest, InputIsRecordedAsItReachesTheGame) {
+TEST_F(RecordingTest, RecordsInputOfTheGame) {
     EventRecorder recorder;
     ASSERT_TRUE(recorder.Open("input.rec"));
     common::g_interfaces.eventRecorder = &recorder;
@@ -332,7 +332,7 @@ TEST_F(RecordingTest, InputIsRecordedAsItReachesTheGame) {
     EXPECT_EQ(folder_.Read("input.rec").size(), 128u + 2 * (32 + 20) + 4);
 }
 
-TEST_F(RecordingTest, WithoutAFileNothingIsKept) {
+TEST_F(RecordingTest, LogsAnErrorWithoutAFile) {
     EventRecorder recorder;
     uint32_t value = 0;
     recorder.Record(DwordRecordData::kKind, new DwordRecordData(1), &value);

@@ -19,10 +19,10 @@ protected:
     static void SetUpTestSuite() {
         s_display = std::make_unique<VirtualDisplay>();
         ASSERT_TRUE(s_display->IsReady());
-        platform::RegisterWindowClass({"Game", Hear});
+        platform::RegisterWindowClass({"Game", HandleMessage});
     }
     static void TearDownTestSuite() { s_display.reset(); }
-    static intptr_t Hear(platform::WindowHandle window, uint32_t message, uintptr_t wParam, intptr_t lParam) {
+    static intptr_t HandleMessage(platform::WindowHandle window, uint32_t message, uintptr_t wParam, intptr_t lParam) {
         s_keys += message == platform::message::KeyDown;
         Plugin().OnMessage({}, window, message, wParam, lParam);
         return platform::DefaultWindowProc(window, message, wParam, lParam);
@@ -79,7 +79,7 @@ protected:
     std::vector<MediaEvent> events;
 };
 
-TEST_F(MediaDesktopTest, ThePlayerLiesOverTheWindow) {
+TEST_F(MediaDesktopTest, WindowedPlayerCoversTheWindow) {
     auto game = platform::OverlayWindow::Create(window); // black, where a game would draw
     game->Place({0, 0, 400, 300});
     game->SetVisible(true);
@@ -127,7 +127,7 @@ TEST_F(MediaDesktopTest, ThePlayerLiesOverTheWindow) {
     EXPECT_FALSE(Plugin().CreateWindowedPlayer());
 }
 
-TEST_F(MediaDesktopTest, ThePickerGivesAFileThatExists) {
+TEST_F(MediaDesktopTest, FilePickerReturnsAnExistingFile) {
     for (const char *name : {"a.txt", "b.MP4", "clips/c.avi"}) folder.Write(name, "");
     setenv("HOME", folder.Path().c_str(), 1); // where it begins
     const auto open = [&] {

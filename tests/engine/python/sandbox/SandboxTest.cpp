@@ -49,7 +49,7 @@ protected:
     CapturedLog log;
 };
 
-TEST_F(Sandbox, ProtectedFunctionsOfAllKindsAnswerOnlyThePrivileged) {
+TEST_F(Sandbox, ProtectedFunctionsRequirePrivileges) {
     const struct {
         const char *path;
         python::SandboxTargetKind kind;
@@ -63,7 +63,7 @@ TEST_F(Sandbox, ProtectedFunctionsOfAllKindsAnswerOnlyThePrivileged) {
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.path);
-        EXPECT_EQ(Evaluate(c.call), c.result); // and now it is in the interpreter's cache
+        EXPECT_EQ(Evaluate(c.call), c.result); // also puts the function into the interpreter's method cache
         Execute("Lamp.shade = None");
         box.InjectProtector(kMain, c.path, c.kind);
         ASSERT_TRUE(box.Enter());
@@ -83,7 +83,7 @@ TEST_F(Sandbox, ProtectedFunctionsOfAllKindsAnswerOnlyThePrivileged) {
 
 // The function is protected in a class, in a subclass, or in both. Afterwards each class must have exactly what it had
 // before.
-TEST_F(Sandbox, ClassesAreAsBeforeTheEntry) {
+TEST_F(Sandbox, ExitRestoresAllClasses) {
     Execute("class Torch(Lamp): pass\nclass Flare(Torch):\n    def get(self): return 'flare'\n"
             "class Old: \n    def get(self): return 'old'\nclass Older(Old): pass\n"
             "classes = Lamp, Torch, Flare, Old, Older\nbefore = [dict(vars(c)) for c in classes]");
@@ -102,7 +102,7 @@ TEST_F(Sandbox, ClassesAreAsBeforeTheEntry) {
         }
 }
 
-TEST_F(Sandbox, SettingsArePutBackLastRecordFirst) {
+TEST_F(Sandbox, RestoresSettingsInReverseOrder) {
     Execute("def unused(value): calls.append('unused')\ndef whole(value): calls.append([value])\n"
             "own = lamp.set = other.set");
     box.InjectSetterWithGetter(kMain, "set_level", GlobalFunction, 0, "get_level");
@@ -122,7 +122,7 @@ TEST_F(Sandbox, SettingsArePutBackLastRecordFirst) {
     }
 }
 
-TEST_F(Sandbox, AClassFunctionHasASettingForEachInstance) {
+TEST_F(Sandbox, RestoresASettingForEachInstance) {
     box.InjectSetterWithGetter(kMain, "Lamp.set", ClassFunction, 0, "get");
     ASSERT_TRUE(box.Enter());
     EXPECT_EQ(Evaluate("lamp.set(5, unit='W'), lamp.set(6), other.set(8), lamp.power"), "('W', '', '', 6)");
@@ -131,7 +131,7 @@ TEST_F(Sandbox, AClassFunctionHasASettingForEachInstance) {
     EXPECT_EQ(Evaluate("lamp.power, other.power"), "(1, 2)");
 }
 
-TEST_F(Sandbox, AReadOnlySetterRefusesEverybodyAndABrokenGetterRestoresNothing) {
+TEST_F(Sandbox, ReadOnlySettersRefuseAllCalls) {
     box.InjectSetterWithGetter(kMain, "move", GlobalFunction, 1, "");
     box.InjectSetterWithGetter(kMain, "set_level", GlobalFunction, 0, "broken");
     box.SetPrivileged(true);
@@ -143,7 +143,7 @@ TEST_F(Sandbox, AReadOnlySetterRefusesEverybodyAndABrokenGetterRestoresNothing) 
     EXPECT_EQ(std::exchange(python::g_scriptErrorCount, 0), 1);
 }
 
-TEST_F(Sandbox, VariablesChangeThroughTheirHookAndComeBack) {
+TEST_F(Sandbox, RestoresVariablesThatChangedThroughTheirHook) {
     box.InjectSetterWithGetter(kMain, "level", GlobalVariable, 0, "");
     box.InjectSetterWithGetter(kMain, "items", GlobalVariable, 1, "");
     box.InjectProtector(kMain, "table", GlobalVariable);
@@ -160,7 +160,7 @@ TEST_F(Sandbox, VariablesChangeThroughTheirHookAndComeBack) {
     EXPECT_EQ(Evaluate("level, table, [name for name in dir(sys) if '/' in name]"), "(1, {'a': 1}, [])");
 }
 
-TEST_F(Sandbox, RefusesWrongRegistrations) {
+TEST_F(Sandbox, RefusesInvalidRegistrations) {
     box.InjectProtector(kMain, "lamp.get", InstanceFunction);
     box.InjectProtector(kMain, "Lamp.set", ClassFunction);
     box.InjectProtector(kMain, "level", GlobalVariable);
@@ -188,12 +188,12 @@ TEST_F(Sandbox, RefusesWrongRegistrations) {
     EXPECT_EQ(Evaluate("launch(), table.pop('a')"), "('launched', 1)");
     EXPECT_FALSE(box.Enter());
     EXPECT_TRUE(log.Has("sandbox -- already entered sand box!"));
-    box.InjectProtector(kMain, "launch", GlobalFunction); // too late to be entered
+    box.InjectProtector(kMain, "launch", GlobalFunction); // was not there when the sandbox was entered
     EXPECT_FALSE(box.Exit());
     EXPECT_TRUE(log.Has("sandbox -- 'launch' exit sand box failed!"));
 }
 
-TEST_F(Sandbox, WhatFailedToEnterIsNotUndone) {
+TEST_F(Sandbox, ExitSkipsWhatFailedToEnter) {
     const std::tuple<const char *, python::SandboxTargetKind, const char *> cases[] = {
         {"missing", GlobalFunction, R"(GetAttr: can not find attribute\function\method 'missing')"},
         {"lamp.power", InstanceFunction, "'power' is not an instance function!"},
@@ -215,7 +215,7 @@ TEST_F(Sandbox, WhatFailedToEnterIsNotUndone) {
     EXPECT_TRUE(log.Has("sandbox -- not yet entered sand box!"));
 }
 
-TEST_F(Sandbox, GuardedListsAndDictionariesRefuseEveryChange) {
+TEST_F(Sandbox, ProtectedListsAndDictionariesRefuseChanges) {
     box.ProtectList(kMain, "items");
     box.ProtectDict(kMain, "table");
     auto check = [&](const char *name, const char *refusal, std::initializer_list<std::string> changes) {
@@ -257,7 +257,7 @@ TEST_F(Sandbox, GuardedListsAndDictionariesRefuseEveryChange) {
     EXPECT_EQ(Evaluate("items.pop(), table.pop('a')"), "(1, 1)");
 }
 
-TEST_F(Sandbox, ProtectedModulesAloneCannotBeImported) {
+TEST_F(Sandbox, ProtectedModulesCannotBeImported) {
     box.ProtectImport("colorsys");
     box.ProtectImport("json.tool");
     EXPECT_EQ(Execute("import colorsys"), "ImportError: No module named colorsys");
@@ -276,7 +276,7 @@ TEST_F(Sandbox, ProtectedModulesAloneCannotBeImported) {
     EXPECT_EQ(Execute("from json import tool; tool.main"), "");
 }
 
-TEST_F(Sandbox, DestroysTheObjectsThatWereMadeInsideAndStillLive) {
+TEST_F(Sandbox, DestroysObjectsCreatedInside) {
     log.SetLevel(-100);
     Execute("class Slim(object):\n    __slots__ = ['power']\n    def __init__(self, power): self.power = power\n"
             "    def destroy(self): calls.append(self.power)");
@@ -292,8 +292,8 @@ TEST_F(Sandbox, DestroysTheObjectsThatWereMadeInsideAndStillLive) {
         EXPECT_TRUE(log.Has(line)) << line;
 }
 
-// In the order of their addresses, a replay would delete them in a different order than the recorded run.
-TEST_F(Sandbox, WhatCameFirstGoesFirst) {
+// If objects were deleted in the order of their addresses, a replay would use another order than the recorded run.
+TEST_F(Sandbox, DestroysObjectsInTheOrderOfTheirCreation) {
     box.InjectObjectCleaner(kMain, "Lamp");
     box.InjectSetterWithGetter(kMain, "Lamp.set", ClassFunction, 0, "get");
     ASSERT_TRUE(box.Enter());
@@ -307,7 +307,7 @@ TEST_F(Sandbox, WhatCameFirstGoesFirst) {
     EXPECT_EQ(Evaluate("calls_of == range(100), calls == range(100)"), "(True, True)");
 }
 
-TEST_F(Sandbox, WatchesANativeClassAndLeavesItsSubclassesWhole) {
+TEST_F(Sandbox, TracksANativeClassButNotItsSubclasses) {
     log.SetLevel(-100);
     Execute("import math3d");
     box.InjectObjectCleaner("math3d", "vector");
@@ -321,7 +321,7 @@ TEST_F(Sandbox, WatchesANativeClassAndLeavesItsSubclassesWhole) {
     EXPECT_EQ(Evaluate("calls, Born(5, 0, 0).x"), "([1.0], 5.0)");
 }
 
-TEST_F(Sandbox, WatchesAClassAndItsNativeBase) {
+TEST_F(Sandbox, TracksAClassAndItsNativeBase) {
     log.SetLevel(-100);
     Execute("import math3d\nclass Point(math3d.vector):\n"
             "    def __init__(self, x): math3d.vector.__init__(self, x, 0, 0)\n"

@@ -66,7 +66,7 @@ struct EffectCacheTest : testing::Test, MaterialWorld {
     EffectMgr &effects = EffectMgr::Instance();
 };
 
-TEST_F(EffectCacheTest, FilesAreNamedByEffectKeyPassAndDevice) {
+TEST_F(EffectCacheTest, FileNamesContainEffectKeyPassAndDevice) {
     EffectCacheSL cache("%DOC_DIR%\\cache");
     EXPECT_EQ(cache.GetEffectPath("fx\\a.kfx", 0x2a), "fx\\a.kfx\\000000000000002a_gl.kfxo");
     EXPECT_EQ(cache.GetShaderPath("a", 0x2a, 1, 2, false), "a\\000000000000002a_1_2_gl.vs");
@@ -76,7 +76,7 @@ TEST_F(EffectCacheTest, FilesAreNamedByEffectKeyPassAndDevice) {
     EXPECT_EQ(files.folder.Read("Documents/cache/fx/a.kfx/1.kfxo"), "abc");
 }
 
-TEST_F(EffectCacheTest, WhatTheGameHasWrittenServesBeforeWhatItCameWith) {
+TEST_F(EffectCacheTest, WrittenFilesHavePriorityOverShippedOnes) {
     EffectCacheSL cache("deep/cache");
     auto load = [&cache](const char *path) {
         uint32_t size = 0;
@@ -91,7 +91,7 @@ TEST_F(EffectCacheTest, WhatTheGameHasWrittenServesBeforeWhatItCameWith) {
     EXPECT_EQ(load("..\\outside"), "none");
 }
 
-TEST_F(EffectCacheTest, WhatCannotBeWrittenIsAFailure) {
+TEST_F(EffectCacheTest, ReportsFilesThatCannotBeWritten) {
     EffectCacheSL cache("cache");
     EXPECT_FALSE(cache.Save("a\\..\\..\\out.kfxo", "abc", 3));
     EXPECT_FALSE(fs::exists("out.kfxo"));
@@ -103,7 +103,7 @@ TEST_F(EffectCacheTest, WhatCannotBeWrittenIsAFailure) {
     EXPECT_THAT(List("cache"), ElementsAre("file", "folder.kfxo", "folder.kfxo/in"));
 }
 
-TEST_F(EffectCacheTest, ClearingDeletesOnlyWhatTheCacheWrites) {
+TEST_F(EffectCacheTest, ClearingDeletesOnlyCacheFiles) {
     for (const char *name : {"c/a/1.kfxo", "c/a/1.vs", "c/b/deep/1.pipe", "c/save.dat", "elsewhere/1.kfxo"})
         files.folder.Write(name, "x");
     fs::create_directory("c/mine");
@@ -114,7 +114,7 @@ TEST_F(EffectCacheTest, ClearingDeletesOnlyWhatTheCacheWrites) {
     EXPECT_TRUE(files.log.Has("Delete all effect cache c result Success"));
 }
 
-TEST_F(EffectCacheTest, ThePreloadBuildsOneKeyAtATimeAndTellsHowFarItIs) {
+TEST_F(EffectCacheTest, PreloadsOneKeyAtATimeAndReportsItsProgress) {
     const EffectPreloadEntry entries[] = {{"fx\\rich.kfx", {"10", "0000000000000002", "Fz"}},
                                           {"fx\\plain.kfx", {"0", "1"}}};
     EXPECT_FALSE(renderer.PreloadEffectCache(entries));
@@ -148,7 +148,7 @@ TEST_F(EffectCacheTest, ThePreloadBuildsOneKeyAtATimeAndTellsHowFarItIs) {
     EXPECT_TRUE(effects.CreateEffect("fx/rich.fx", macros.get()));
 }
 
-TEST_F(EffectCacheTest, APreloadEndsWithTheRenderer) {
+TEST_F(EffectCacheTest, ThePreloadEndsWithTheRenderer) {
     UseCache(fx::CacheReadEffect);
     const EffectPreloadEntry entry{"fx\\rich.kfx", std::vector<std::string>(200'000, "1")};
     ASSERT_TRUE(renderer.PreloadEffectCache({&entry, 1}));
@@ -158,7 +158,7 @@ TEST_F(EffectCacheTest, APreloadEndsWithTheRenderer) {
     EXPECT_TRUE(renderer.PreloadEffectCache({}));
 }
 
-TEST_F(EffectCacheTest, TheBuilderCompilesEveryCombinationAndWritesTheIdentity) {
+TEST_F(EffectCacheTest, TheBuilderCompilesAllCombinations) {
     UseCache(fx::CacheWriteEffect | fx::CacheWritePipeline);
     ASSERT_TRUE(Build(0));
     EXPECT_TRUE(files.log.Has("Creating all effect fx\\rich.kfx, estimated num: 6"));
@@ -180,7 +180,7 @@ TEST_F(EffectCacheTest, TheBuilderCompilesEveryCombinationAndWritesTheIdentity) 
     EXPECT_TRUE(files.log.Has("CreateAllEffect fx\\rich.kfx, macro :WIND，has no validate value"));
 }
 
-TEST_F(EffectCacheTest, AChangedSourceIsNoticedAtTheNextStart) {
+TEST_F(EffectCacheTest, DetectsChangedSourcesAtTheNextStart) {
     Restart();
     EXPECT_TRUE(files.log.Has("load cache_identity file error prepared\\cache_identity"));
     ASSERT_TRUE(Build(0));
@@ -200,7 +200,7 @@ TEST_F(EffectCacheTest, AChangedSourceIsNoticedAtTheNextStart) {
     EXPECT_FALSE(files.log.Has("rich.kfx changed"));
 }
 
-TEST_F(EffectCacheTest, ThePreloadListGrowsFromRunToRun) {
+TEST_F(EffectCacheTest, ThePreloadListGrowsWithEachRun) {
     Restart();
     effects.Prerelease();
     EXPECT_FALSE(fs::exists("preload.xml")); // no effect has been built yet

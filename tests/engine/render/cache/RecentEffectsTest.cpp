@@ -34,7 +34,7 @@ struct RecentEffectsTest : TechniqueFixture {
     const ShaderMacroPtr macros = MakeMacros({{"SKIN", "TRUE"}, {"FOG", "2"}});
 };
 
-TEST_F(RecentEffectsTest, WhatARunHasUsedTheNextOneCompilesAtItsStart) {
+TEST_F(RecentEffectsTest, CompilesTheEffectsOfThePreviousRun) {
     for (const char *file : {"b.kfx", "a.kfx", "gone.kfx"}) WriteEffect(file);
     Start();
     EXPECT_TRUE(ListCompiled().empty());
@@ -51,7 +51,7 @@ TEST_F(RecentEffectsTest, WhatARunHasUsedTheNextOneCompilesAtItsStart) {
     EXPECT_EQ(effects.CreateEffect("b.fx", macros.get()).get(), ready);
 }
 
-TEST_F(RecentEffectsTest, WhatNoRunUsesIsForgottenAfterAWhile) {
+TEST_F(RecentEffectsTest, RemovesEffectsThatAreNoLongerUsed) {
     WriteEffect("a.kfx");
     Start();
     EXPECT_TRUE(Get("a.fx::T")->CanDraw());
@@ -65,7 +65,7 @@ TEST_F(RecentEffectsTest, WhatNoRunUsesIsForgottenAfterAWhile) {
     EXPECT_EQ(runs, 11);
 }
 
-TEST_F(RecentEffectsTest, AMendedMistakeIsNotToldAgain) {
+TEST_F(RecentEffectsTest, DoesNotRepeatErrorsThatWereFixed) {
     const auto wrong = MakeMacros({{"SKIN", "YES"}}), right = MakeMacros({{"SKIN", "TRUE"}});
     WriteEffect("a.kfx");
     Start();
@@ -76,10 +76,10 @@ TEST_F(RecentEffectsTest, AMendedMistakeIsNotToldAgain) {
     Start();
     EXPECT_TRUE(Get("a.fx::T", right.get())->CanDraw());
     End();
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(RecentEffectsTest, OnlyTheTechniquesThatWereDrawnAreCompiled) {
+TEST_F(RecentEffectsTest, CompilesOnlyTechniquesThatWereDrawn) {
     WriteEffect("a.kfx", "",
                 std::string("technique T { pass { ") + kPass + " } } technique U { pass { " + kPass + " } }");
     Start();
@@ -92,7 +92,7 @@ TEST_F(RecentEffectsTest, OnlyTheTechniquesThatWereDrawnAreCompiled) {
     EXPECT_TRUE(effect.IsCompiled(2));
 }
 
-TEST_F(RecentEffectsTest, WhatFailsToCompileAheadIsForgotten) {
+TEST_F(RecentEffectsTest, RemovesEffectsThatDoNotCompile) {
     WriteEffect("a.kfx");
     Start();
     EXPECT_TRUE(Get("a.fx::T")->CanDraw());
@@ -104,10 +104,10 @@ TEST_F(RecentEffectsTest, WhatFailsToCompileAheadIsForgotten) {
     log.Clear();
     Start();
     End();
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(RecentEffectsTest, ThoseOfStagesAreReadAheadWithoutTheirShaders) {
+TEST_F(RecentEffectsTest, ReadsStageEffectsWithoutTheirShaders) {
     for (const char *file : {"a.kfx", "common/b.kfx"}) WriteEffect(file);
     folder.Write("common/stage_effects.xml", "<Kivo><Effect Name='common\\b.kfx'/></Kivo>");
     for (int run = 0; run < 2; ++run) {
@@ -119,7 +119,7 @@ TEST_F(RecentEffectsTest, ThoseOfStagesAreReadAheadWithoutTheirShaders) {
     }
 }
 
-TEST_F(RecentEffectsTest, AnEditedEffectIsReadAnewWhenTechniquesAreNotKept) {
+TEST_F(RecentEffectsTest, ReloadsEditedEffectsIfTechniquesAreNotKept) {
     WriteEffect("a.kfx");
     Start();
     EXPECT_TRUE(Get("a.fx::T")->CanDraw());

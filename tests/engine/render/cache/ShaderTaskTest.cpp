@@ -2,23 +2,23 @@
 
 #include "engine/render/FrameCounters.h"
 #include "tests/engine/render/effect/TechniqueFixture.h"
-#include "tests/support/LoaderJam.h"
+#include "tests/support/BlockedLoader.h"
 
 namespace kivo::render {
 namespace {
 
-struct ShadersAskedFor : TechniqueFixture {
-    ShadersAskedFor() { task.SetEnabled(true); }
-    ~ShadersAskedFor() override { task.SetEnabled(false); }
+struct RequestedShaders : TechniqueFixture {
+    RequestedShaders() { task.SetEnabled(true); }
+    ~RequestedShaders() override { task.SetEnabled(false); }
 
     ShaderTask &task = ShaderTask::Instance();
 };
 
-TEST_F(ShadersAskedFor, ComeBeforeAllOtherLoads) {
+TEST_F(RequestedShaders, RunBeforeAllOtherLoads) {
     static PiecewiseTask &others = *new PiecewiseTask("others", common::AsyncPriority::High);
     std::string order;
     {
-        const tests::LoaderJam jam;
+        const tests::BlockedLoader blockedLoader;
         for (int piece = 0; piece < 3; ++piece) others.Add([&] { order += 'o'; });
         for (int piece = 0; piece < 2; ++piece) task.Add([&] { order += 's'; });
     }
@@ -26,16 +26,16 @@ TEST_F(ShadersAskedFor, ComeBeforeAllOtherLoads) {
     EXPECT_EQ(order, "ssooo");
 }
 
-TEST_F(ShadersAskedFor, KeepNoEffectFromBeingReadAgain) {
+TEST_F(RequestedShaders, DoNotPreventAReload) {
     techniques.SetKeepUnreferenced(false);
-    const tests::LoaderJam jam;
+    const tests::BlockedLoader blockedLoader;
     for (const char *gloss : {"1.000000", "2.000000"}) {
         WriteEffect("a.kfx", "float gloss = " + std::string(gloss) + ";");
         EXPECT_EQ(Get("a.fx::T")->GetParamTable()->ToString(0), gloss);
     }
 }
 
-TEST_F(ShadersAskedFor, AreAwaitedForAsLongAsTheLoaderCompilesOthers) {
+TEST_F(RequestedShaders, AreAwaitedWhileTheLoaderCompilesOthers) {
     WriteEffect("a.kfx");
     std::atomic<int> left = 6;
     for (int others = left; others; --others)

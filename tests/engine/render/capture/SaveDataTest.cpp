@@ -58,7 +58,7 @@ struct SaveDataTest : testing::Test {
     game::AsyncLoader loader{frame};
 };
 
-TEST_F(SaveDataTest, WritesThePictureIntoANewFolder) {
+TEST_F(SaveDataTest, CreatesTheFolder) {
     EXPECT_EQ(Save("pictures/a.png", image::ImageFileType::PNG, MakePicture()), 0);
     EXPECT_TRUE(log.Has("Capture Image pictures/a.png save to format 3 succeeded!"));
     const std::string file = folder.Read("pictures/a.png");
@@ -68,7 +68,7 @@ TEST_F(SaveDataTest, WritesThePictureIntoANewFolder) {
     EXPECT_EQ(loaded->GetHeight(), 2u);
 }
 
-TEST_F(SaveDataTest, CutsOutThePixelsThatAFractionMeans) {
+TEST_F(SaveDataTest, CropsToExactPixels) {
     auto save = [&](const char *path, uint8_t first, uint32_t width, const ScreenRegion &region) {
         auto row = std::make_shared<image::Surface>(width, 1, image::ImageLoader::GetNativePixelFormat(true), 0);
         for (uint32_t x = 0; x < width; ++x) std::memset(row->GetData()->GetData() + 4 * x, int(first + x), 4);
@@ -78,7 +78,7 @@ TEST_F(SaveDataTest, CutsOutThePixelsThatAFractionMeans) {
     EXPECT_EQ(save("cut.bmp", 0, 23, {7 / 23.f, 0, 7 / 23.f, 1, {7, 1}}), save("whole.bmp", 7, 7, {}));
 }
 
-TEST_F(SaveDataTest, TellsWhatFailed) {
+TEST_F(SaveDataTest, ReportsFailures) {
     folder.Write("file", "");
     EXPECT_EQ(Save("file/a.bmp", image::ImageFileType::BMP, MakePicture()), -1);
     EXPECT_TRUE(log.Has("[ERROR] Capture Image file/a.bmp save to format 1 failed!"));
@@ -105,7 +105,7 @@ struct LongTask final : common::AsyncData {
     common::SharedString GetName() const override { return ""; }
 };
 
-TEST_F(SaveDataTest, LosesNoPictureWhenTheGameEnds) {
+TEST_F(SaveDataTest, SavesAllImagesWhenTheGameEnds) {
     loader.Submit(new LongTask);
     for (const char *path : {"a.bmp", "b.bmp"})
         CreateSaveCapture(path, {}, image::ImageFileType::BMP, common::AsyncPriority::High, nullptr)
@@ -116,7 +116,7 @@ TEST_F(SaveDataTest, LosesNoPictureWhenTheGameEnds) {
 }
 
 // A video is captured faster than the loader can write it.
-TEST_F(SaveDataTest, KeepsFewPicturesWaiting) {
+TEST_F(SaveDataTest, LimitsTheNumberOfWaitingImages) {
     loader.Submit(new LongTask);
     const auto picture = std::make_shared<image::Surface>(4096, 4096, image::PF_A8R8G8B8, 0); // 64 MB
     for (int frame = 0; frame < 20; ++frame)

@@ -15,7 +15,7 @@ Picture ShowTexture(RendererRig &rig, ITexture &texture) {
     });
 }
 
-TEST(ScreenTextures, ACaptureIsUprightInEveryKindOfTextureAndTakesAFrameOfItsOwn) {
+TEST(ScreenTextures, CapturesHaveTheRightOrientationInAllTextures) {
     for (const int32_t samples : {0, 4}) {
         SCOPED_TRACE(samples);
         RendererRig rig;
@@ -37,11 +37,11 @@ TEST(ScreenTextures, ACaptureIsUprightInEveryKindOfTextureAndTakesAFrameOfItsOwn
             EXPECT_EQ(task->GetProgress(), 0);
         }
         for (const TexturePtr &copy : copies) EXPECT_EQ(ShowTexture(rig, *copy).Letters(2, 2), "rg bw");
-        EXPECT_EQ(rig.GetComplaints(), "");
+        EXPECT_EQ(rig.GetWarnings(), "");
     }
 }
 
-TEST(ScreenTextures, ATextureThatIsLeftToALaterFrameTakesOne) {
+TEST(ScreenTextures, CapturesIntoDeferredTexturesWork) {
     RendererRig rig;
     rig.WritePicture("late.png", "rg bw");
     rig.loader.SetThreadedGPURes(false);
@@ -54,10 +54,10 @@ TEST(ScreenTextures, ATextureThatIsLeftToALaterFrameTakesOne) {
     task->StartLoad();
     rig.Show();
     EXPECT_EQ(task->GetProgress(), 0);
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 }
 
-TEST(ScreenTextures, ACaptureThatATextureCannotTakeHasFailed) {
+TEST(ScreenTextures, CapturesIntoUnsupportedTexturesFail) {
     RendererRig rig;
     rig.folder.Write("leaf.dds", image::DDSFile{.data = std::string(8, '\0')}.Bytes());
     const TexturePtr textures[] = {
@@ -69,12 +69,12 @@ TEST(ScreenTextures, ACaptureThatATextureCannotTakeHasFailed) {
         rig.Show();
         EXPECT_LT(task->GetProgress(), 0);
         const std::string reason = std::string("Failed to capture the screen to texture ") + texture->GetName();
-        EXPECT_THAT(rig.GetComplaints(), testing::HasSubstr(reason));
+        EXPECT_THAT(rig.GetWarnings(), testing::HasSubstr(reason));
     }
     EXPECT_FALSE(rig.renderer.CopyBackBufferToTexture(*textures[1]));
 }
 
-TEST(ScreenTextures, TheCamerasPictureComesFromMemory) {
+TEST(ScreenTextures, ShowsCameraImagesFromMemory) {
     RendererRig rig;
     rig.renderer.EnableVideoPrimitive(true);
     const auto show = [&](uint32_t pixel, int32_t side) {

@@ -23,8 +23,8 @@ protected:
         texture->Unlock();
         decal->SetTexture(texture.get());
     }
-    IRenderGeometry &Add(const math3d::Matrix &place) {
-        IRenderGeometry &geometry = decal->AddGeometry(place, ground);
+    IRenderGeometry &Add(const math3d::Matrix &placement) {
+        IRenderGeometry &geometry = decal->AddGeometry(placement, ground);
         geometry.SetRange({.primitiveCount = 2});
         return geometry;
     }
@@ -40,7 +40,7 @@ protected:
     const std::unique_ptr<IDecal> decal = stage.renderer.CreateDecal(nullptr);
 };
 
-TEST_F(Decals, LieUprightOnTheirGroundFromBothSidesAndBehindWhatIsNearer) {
+TEST_F(Decals, AreProjectedOntoTheirGroundAndHiddenByNearerObjects) {
     Paint(kGreen, 0x00ff0000);
     stage.Square(kRed, 3, 5);
     Add(Place(0));
@@ -55,7 +55,7 @@ TEST_F(Decals, LieUprightOnTheirGroundFromBothSidesAndBehindWhatIsNearer) {
     EXPECT_EQ(picture.At(56, 4), 0xff0000u);
 }
 
-TEST_F(Decals, ReuseTheirContextsAndHide) {
+TEST_F(Decals, ReuseTheirContextsAndCanBeHidden) {
     Paint(kGreen, kGreen);
     const IRenderGeometry *first = &Add(Place(0));
     Add(Place(1));
@@ -68,14 +68,14 @@ TEST_F(Decals, ReuseTheirContextsAndHide) {
     EXPECT_EQ(Show().Count(0x00ff00), 0u);
 }
 
-TEST_F(Decals, AreTintedByTheirDrawTag) {
+TEST_F(Decals, TheDrawTagSetsTheirColor) {
     Paint(kWhite, kWhite);
     Add(Place(0));
     decal->SetDrawTag(int32_t(kRed));
     EXPECT_EQ(Show().At(8, 8), 0xff0000u);
 }
 
-TEST_F(Decals, ANewTechniqueMakesThePiecesSoFarAdditive) {
+TEST_F(Decals, ANewTechniqueMakesEarlierPiecesAdditive) {
     Paint(kGreen, kGreen);
     Add(Place(0));
     const MaterialPtr old = common::Hold(decal->GetMaterial());
@@ -91,7 +91,7 @@ TEST_F(Decals, ANewTechniqueMakesThePiecesSoFarAdditive) {
     EXPECT_EQ(picture.At(40, 8), 0u);
 }
 
-TEST_F(Decals, MapTheProjectorsViewOntoTheirPartOfTheTexture) {
+TEST_F(Decals, MapTheProjectorToTheirPartOfTheTexture) {
     decal->GetCamera().SetOrtho(4, 2, 1, 100);
     decal->GetCamera().SetWorldMatrix(Place(10, 0));
     decal->SetUVRect({0.5f, 0}, {1, 0.5f});
@@ -105,7 +105,7 @@ TEST_F(Decals, MapTheProjectorsViewOntoTheirPartOfTheTexture) {
     }
 }
 
-TEST_F(Decals, TheFalloffDarkensTheMiddleByHalfAndLeavesTheCorners) {
+TEST_F(Decals, TheFalloffDarkensTheCenter) {
     decal->SetTexture(stage.renderer.GetDecalFalloffTexture());
     Add(Place(0));
     const Picture picture = Show();

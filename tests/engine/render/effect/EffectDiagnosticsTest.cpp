@@ -95,7 +95,7 @@ protected:
         log.Clear();
     }
     ~EffectDiagnosticsTest() override {
-        Forget();
+        ForgetLoggedLines();
         ShaderMacroMgr::Instance().Reset();
         TextureMgr::Instance().ReleaseAll();
     }
@@ -110,7 +110,7 @@ protected:
             folder.Write(name, text);
         }
     }
-    void Forget() {
+    void ForgetLoggedLines() {
         TechniqueMgr::Instance().ReleaseAll();
         EffectMgr::Instance().ReleaseAll();
     }
@@ -147,25 +147,25 @@ protected:
     tests::HeadlessDevice gpu{8, 8, GetParam()};
 };
 
-TEST_P(EffectDiagnosticsTest, EachIsToldOnceAndARightFileSaysNothing) {
+TEST_P(EffectDiagnosticsTest, LogsEachMistakeOnce) {
     Write({""});
     Draw(device::GetPosTexStreamAssignment());
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
     for (const Change &change : kChanges) {
         SCOPED_TRACE(change.wrong);
-        Forget();
+        ForgetLoggedLines();
         log.Clear();
         Write(change);
         Draw(device::GetPosTexStreamAssignment());
         const bool isNone = change.isNoneOnD3D && GetParam() == Drawing::Direct3D9;
-        EXPECT_EQ(GetComplaints(), isNone ? "" : std::string(change.line) + "\n");
+        EXPECT_EQ(GetWarnings(), isNone ? "" : std::string(change.line) + "\n");
     }
 }
 
-TEST_P(EffectDiagnosticsTest, WhatADrawLacksIsToldOnce) {
+TEST_P(EffectDiagnosticsTest, LogsMissingInputsOfADrawOnce) {
     Write({"own.kfx", "string TextureFile = \"\";", ""});
     Draw(device::GetPosStreamAssignment());
-    EXPECT_EQ(GetComplaints(),
+    EXPECT_EQ(GetWarnings(),
               "[WARNING] Model (null) with material null: Texture Picture index 0 is not set during rendering!\n"
               "[WARNING] Model (null) with material null doesn't have vertex usage 11\n");
 }

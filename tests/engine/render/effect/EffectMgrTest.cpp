@@ -11,7 +11,7 @@ namespace {
 
 using Effects = TechniqueFixture;
 
-TEST_F(Effects, OneFileWithOneMacroSetIsOneEffect) {
+TEST_F(Effects, SharesEffectsWithTheSameFileAndMacros) {
     WriteEffect("a/b.kfx", "float level = LEVEL + 0;");
     const auto low = MakeMacros({{"LEVEL", "1"}}), high = MakeMacros({{"LEVEL", "HIGH"}});
     const auto effect = effects.CreateEffect("a\\b.fx", low.get());
@@ -30,7 +30,7 @@ TEST_F(Effects, OneFileWithOneMacroSetIsOneEffect) {
     EXPECT_EQ(effects.CreateEffect("c.fx", nullptr).get(), kept);
 }
 
-TEST_F(Effects, FailuresAreNamed) {
+TEST_F(Effects, LogsFailures) {
     folder.Write("bad.kfx", "float float");
     EXPECT_FALSE(effects.CreateEffect("a/missing.fx", nullptr));
     EXPECT_TRUE(log.Has("[ERROR] super shader file a/missing.fx is not found!"));
@@ -38,7 +38,7 @@ TEST_F(Effects, FailuresAreNamed) {
     EXPECT_TRUE(log.Has("[ERROR] Effect file bad.kfx create error!"));
 }
 
-TEST_F(Effects, TheTableHasTheParametersWithTheirInitialValues) {
+TEST_F(Effects, ParametersHaveInitialValues) {
     WritePicture("a.png", "r");
     WriteEffect("a.kfx", R"(
         int GlobalParameter : SasGlobal < string SasEffectDescription = "Stone"; >;
@@ -86,7 +86,7 @@ TEST_F(Effects, TheTableHasTheParametersWithTheirInitialValues) {
         EXPECT_EQ(none, nullptr);
 }
 
-TEST_F(Effects, OneThatTheFactoryHandsOutAgainKeepsItsDefaults) {
+TEST_F(Effects, EffectsFromTheFactoryKeepTheirDefaults) {
     fx::EffectFactory::Instance().behavior = fx::CacheReadEffect;
     WriteEffect("a.kfx", "float gloss = 0.5;");
     folder.Write("a.kfx.json", "{}");
@@ -116,7 +116,7 @@ public:
     std::future<void> done = work_.get_future();
 };
 
-TEST_F(Effects, ALoaderWithoutTheDeviceLeavesTheShadersToTheFirstDraw) {
+TEST_F(Effects, LoadersWithoutADeviceDeferTheShaders) {
     WriteEffect("a.kfx");
     loader.SetThreadedGPURes(false);
     common::Held<EffectTechnique> technique;
@@ -130,7 +130,7 @@ TEST_F(Effects, ALoaderWithoutTheDeviceLeavesTheShadersToTheFirstDraw) {
     EXPECT_TRUE(pass.GetPipeline());
 }
 
-TEST_F(Effects, WhoWantsAnEffectThatIsBeingCompiledWaitsForThatOneAlone) {
+TEST_F(Effects, WaitsOnlyForTheRequestedEffect) {
     struct Gate : game::IFileListener {
         void OnFileOpened(std::string_view path, const game::IFile *) override {
             if (path != "slow.kfx" || ++openings > 1) return;

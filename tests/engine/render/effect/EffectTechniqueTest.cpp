@@ -31,7 +31,7 @@ protected:
     ParamTablePtr values;
 };
 
-TEST_F(EffectTechniques, TellWhatTheirEffectSays) {
+TEST_F(EffectTechniques, ReturnInformationAboutTheirEffect) {
     const auto macros = MakeMacros({{"WIND", "HIGH"}, {"FOREIGN", "1"}});
     Load(R"(int GlobalParameter < string SasEffectDescription = "Tree"; string SasEffectAttr = "a=1;odd;ab=x=y;b=2";
                                   string SasSuportedMacros = " Wind  WIND Enum 0 ;UnSupported SKIN UnSupported FALSE;"; >;
@@ -62,7 +62,7 @@ TEST_F(EffectTechniques, TellWhatTheirEffectSays) {
     EXPECT_FALSE(technique->GetParamAnnotationInt("missing", "Order", number));
 }
 
-TEST_F(EffectTechniques, AListOfMacrosWithAMistakeDeclaresNone) {
+TEST_F(EffectTechniques, AnInvalidMacroListDeclaresNothing) {
     for (const char *text : {"a A c 1; ", "a A c 1;b B c 1", "a A c 1;b B 1;"}) {
         std::vector<SupportedMacro> records;
         EXPECT_FALSE(ParseSupportedMacros(text, records)) << text;
@@ -72,7 +72,7 @@ TEST_F(EffectTechniques, AListOfMacrosWithAMistakeDeclaresNone) {
     EXPECT_EQ(technique->GetMacroSet()->NameAt(0), nullptr);
 }
 
-TEST_F(EffectTechniques, ATableAndThenItsAttachedValuesReachTheEffect) {
+TEST_F(EffectTechniques, AttachedValuesOverrideTheTable) {
     Load("float4 colour : DiffuseMtl = (9, 9, 9, 9); float2 pair; float gloss = 7.0; matrix4 world : World; texture "
          "map;");
     const TexturePtr texture = MakeTexture("a.png");
@@ -116,7 +116,7 @@ TEST_F(EffectTechniques, ATableAndThenItsAttachedValuesReachTheEffect) {
     EXPECT_EQ(Param("map").GetData(), nullptr);
 }
 
-TEST_F(EffectTechniques, TheTableOfAnotherEffectIsMatchedByName) {
+TEST_F(EffectTechniques, TablesOfOtherEffectsAreMatchedByName) {
     Load("float3 a = (9, 9, 9); float b; float c = 9.0; float d = 9.0;");
     const auto other = ParamTable::Create();
     other->AddParam({.name = "b", .type = ParamValueType::Vector3, .id = 1});
@@ -133,7 +133,7 @@ TEST_F(EffectTechniques, TheTableOfAnotherEffectIsMatchedByName) {
     EXPECT_THAT(Floats("d"), ElementsAre(9));
 }
 
-TEST_F(EffectTechniques, SlotsTakeWhatFitsThem) {
+TEST_F(EffectTechniques, SlotsAcceptFittingValues) {
     Load("float3 eye : CameraPosition; float alphaRef; texture Tex0;");
     EXPECT_TRUE(technique->UsesTransforms());
     const TexturePtr texture = MakeTexture("a.png");
@@ -151,7 +151,7 @@ TEST_F(EffectTechniques, SlotsTakeWhatFitsThem) {
     EXPECT_EQ(Param("Tex0").GetData(), nullptr);
 }
 
-TEST_F(EffectTechniques, TheDrawFeedsOnlyTheStagesThatNoParameterFeeds) {
+TEST_F(EffectTechniques, DrawsFillOnlyStagesWithoutAParameter) {
     Load("float gloss; texture map; texture shadow : ShadowMap; SamplerTexture[1] = map; SamplerTexture[2] = shadow;");
     EXPECT_EQ(technique->GetBoundStages(), 6u);
     for (auto [stage, position] : {std::pair{0, -1}, {1, 1}, {2, -1}, {16, -1}})

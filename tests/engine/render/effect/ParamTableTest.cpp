@@ -36,7 +36,7 @@ protected:
     static constexpr float kNumbers[16] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16};
 };
 
-TEST_F(ParamTables, TheEnginesParametersStandBehindAndStayOutOfCopies) {
+TEST_F(ParamTables, CopiesContainNoEngineParameters) {
     auto owner = Make({{"world", ShaderSemantic::World, Matrix}});
     owner->SetMatrix("world", kNumbers);
     EXPECT_EQ(owner->AddParam({"map", ShaderSemantic::DiffuseMap, Texture}), 0);
@@ -59,7 +59,7 @@ TEST_F(ParamTables, TheEnginesParametersStandBehindAndStayOutOfCopies) {
     EXPECT_THAT(Floats(*copy->Clone(), "gloss"), ElementsAre(3));
 }
 
-TEST_F(ParamTables, AnAccessorOfAnotherKindOrSizeChangesNothing) {
+TEST_F(ParamTables, WrongAccessorsChangeNothing) {
     const auto table = Make({Item("v", Vector4), Item("rows", Vector4Array, 12), Item("map", Texture, 4),
                              Item("f", Float, 4), Item("i", Int), Item("b", Bool), Item("text", String)});
     float out[16] = {};
@@ -87,7 +87,7 @@ TEST_F(ParamTables, AnAccessorOfAnotherKindOrSizeChangesNothing) {
     EXPECT_STREQ((*table->Clone())["text"].GetString(), "more than fifte");
 }
 
-TEST_F(ParamTables, EachValueHoldsItsTexture) {
+TEST_F(ParamTables, ValuesKeepTheirTexture) {
     const TexturePtr first = MakeTexture("a.png"), second = MakeTexture("b.png");
     auto owner = Make({{"shadow", ShaderSemantic::ShadowMap, Texture}, Item("map", Texture)});
     owner->SetTexture("map", first.get());
@@ -107,7 +107,7 @@ TEST_F(ParamTables, EachValueHoldsItsTexture) {
     EXPECT_EQ(Holders(second), 1);
 }
 
-TEST_F(ParamTables, EveryCopyDrawsItsOwnSeed) {
+TEST_F(ParamTables, EachCopyHasItsOwnRandomSeed) {
     const auto owner = Make({{"seed", ShaderSemantic::MaterialSeed, Float}});
     std::vector<ParamTablePtr> copies;
     std::set<float> seeds;
@@ -117,7 +117,7 @@ TEST_F(ParamTables, EveryCopyDrawsItsOwnSeed) {
     EXPECT_GT(*seeds.rbegin() - *seeds.begin(), 0.3f);
 }
 
-TEST_F(ParamTables, ValuesPassBetweenFamiliesAndAttachedOnesOutliveTheirMaker) {
+TEST_F(ParamTables, AttachedValuesOutliveTheirCreator) {
     auto source = Make({Item("a", Float), Item("b", Vector3), Item("c", FloatArray, 2)});
     for (const char *name : {"a", "b", "c"}) source->SetFloats(name, kNumbers, 1);
     auto value = std::make_shared<RuntimeParamValue>("c", FloatArray, 9);
@@ -147,7 +147,7 @@ TEST_F(ParamTables, ValuesPassBetweenFamiliesAndAttachedOnesOutliveTheirMaker) {
     EXPECT_TRUE(table->GetAttached().empty() && hasGrown());
 }
 
-TEST_F(ParamTables, TheHashCountsNamesAndNumbersInAnyOrder) {
+TEST_F(ParamTables, TheHashIncludesNamesAndNumbersInAnyOrder) {
     EXPECT_EQ(Make({})->GetHash(), 0u);
     EXPECT_EQ(Make({Item("map", Texture), Item("lightmapTrans", Matrix), Item("LightMapScale", Vector4),
                     Item("text", String)})
@@ -171,7 +171,7 @@ TEST_F(ParamTables, TheHashCountsNamesAndNumbersInAnyOrder) {
     EXPECT_EQ(table->GetHash(), uint64_t(high) << 32 | low);
 }
 
-TEST_F(ParamTables, WhatDiffersFromTheDefaultsIsSavedAndLoadsAgain) {
+TEST_F(ParamTables, SavesAndLoadsValuesThatDifferFromTheDefaults) {
     const auto defaults =
         Make({Item("same", Float), Item("hidden", Float), Item("b", Bool), Item("i", Int), Item("colour", Color),
               Item("f", Float), Item("v2", Vector2), Item("m", Matrix), Item("map", Texture), Item("unset", Texture),

@@ -9,7 +9,7 @@ namespace {
 
 using ShaderMacros = TechniqueFixture;
 
-TEST_F(ShaderMacros, TheTextHasOverridesInPlaceAndExtrasBehind) {
+TEST_F(ShaderMacros, TextContainsOverridesAndExtraMacros) {
     const ShaderMacroPtr set = MakeMacros({});
     EXPECT_EQ(set->GetKey(), 0u);
     EXPECT_FALSE(set->SetMacro("A", "1"));
@@ -34,7 +34,7 @@ TEST_F(ShaderMacros, TheTextHasOverridesInPlaceAndExtrasBehind) {
     EXPECT_THAT(set->GetText(), testing::EndsWith("(SHADOW_MAP_ENABLE_DEPTH_TEX39, FALSE),"));
 }
 
-TEST_F(ShaderMacros, TakingOverFromAnotherSetChangesTheKey) {
+TEST_F(ShaderMacros, CopyingAnotherSetChangesTheKey) {
     const ShaderMacroPtr set = MakeMacros({{"A", "0"}, {"B", "0"}}), other = MakeMacros({{"B", "1"}, {"C", "1"}});
     other->SetExtraMacro("X", "9");
     set->GetKey();
@@ -45,7 +45,7 @@ TEST_F(ShaderMacros, TakingOverFromAnotherSetChangesTheKey) {
     EXPECT_EQ(set->GetText(), "(A, 0),(B, 1),(C, 1),(X, 9),");
 }
 
-TEST_F(ShaderMacros, BecomeNumbersForTheCompiler) {
+TEST_F(ShaderMacros, AreConvertedToNumbersForTheCompiler) {
     const ShaderMacroPtr set = MakeMacros({{"A", "HIGH"}, {"B", "-12"}, {"C", "FALSE"}, {"D", "1.5"}});
     set->OverrideMacro("C", "TRUE");
     set->SetExtraMacro("E", "1");
@@ -58,7 +58,7 @@ TEST_F(ShaderMacros, BecomeNumbersForTheCompiler) {
     EXPECT_TRUE(log.Has("Macro 1.5 const value cannot be derived!"));
 }
 
-TEST_F(ShaderMacros, DefinitionsLimitThemAndSurviveAWrongFile) {
+TEST_F(ShaderMacros, DefinitionsLimitValues) {
     ShaderMacroMgr &manager = ShaderMacroMgr::Instance();
     folder.Write("macros.xml", "<Kivo><Macros><m MacroName='A'><v Value='1'/><v Value='0'/></m></Macros></Kivo>");
     folder.Write("broken.xml", "<Macros><m");
@@ -83,7 +83,7 @@ TEST_F(ShaderMacros, DefinitionsLimitThemAndSurviveAWrongFile) {
     EXPECT_FALSE(manager.IsValid("A", "0"));
 }
 
-TEST(ShaderSemanticsTest, WordsAreExact) {
+TEST(ShaderSemanticsTest, NamesAreCaseSensitive) {
     const std::pair<const char *, int> cases[] = {{"World", 19},           {"world", 0},      {"", 0},
                                                   {"MaterialSeed", 17},    {"FogInfoEX", 78}, {"SkinBones", 88},
                                                   {"VideoTextureInfo", 99}};
@@ -93,7 +93,7 @@ TEST(ShaderSemanticsTest, WordsAreExact) {
     }
 }
 
-TEST_F(ShaderMacros, EachLevelHasItsTechniqueAndTheLastOneAllAbove) {
+TEST_F(ShaderMacros, EachShaderLevelHasItsTechnique) {
     ShaderConfig &config = ShaderConfig::Instance();
     folder.Write("levels.xml", "<Kivo><Effects><e Name='a::T' Level1='b::T' Level2='c::T'/>"
                                "<x Name='d::T' Level1='' Level2='e::T'/></Effects></Kivo>");

@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 std::vector<uint32_t> Values(const StatesPtr &states) { return {states->values, states->values + states->count}; }
 
-TEST(StatesCacheTest, PresetsHaveTheDevicesNumbers) {
+TEST(StatesCacheTest, PresetsHaveTheNumbersOfTheDevice) {
     const StatesCache &cache = StatesCache::Instance();
     EXPECT_THAT(Values(cache.GetRasterizerPreset()), ElementsAre(0, 2, 1, 0));
     EXPECT_THAT(Values(cache.GetDepthPreset(DepthPreset::TestAndWrite)), ElementsAre(1, 0, 1));
@@ -28,7 +28,7 @@ TEST(StatesCacheTest, PresetsHaveTheDevicesNumbers) {
             ElementsAre(i % 5 != 0, 0, factors[i % 5].first, factors[i % 5].second, 0, 0, 6, 7, 0, i < 5 ? 15 : 7));
 }
 
-TEST(StatesCacheTest, EqualDescriptionsShareABlockAndNoOthers) {
+TEST(StatesCacheTest, OnlyEqualDescriptionsShareABlock) {
     StatesCache &cache = StatesCache::Instance();
     EXPECT_EQ(cache.GetBlendStates({.enable = true}), cache.GetBlendPreset(BlendPreset::Alpha));
     EXPECT_EQ(cache.GetSamplerStates({.lodBias = -1}), cache.GetSamplerStates({.lodBias = -1}));
@@ -39,7 +39,7 @@ TEST(StatesCacheTest, EqualDescriptionsShareABlockAndNoOthers) {
     EXPECT_THAT(Values(cache.GetRasterizerStates({.cullMode = CullMode(10)})), ElementsAre(0, 10, 1, 0));
 }
 
-TEST(StatesCacheTest, SlotsReachTheDeviceAndFallBackToThePresets) {
+TEST(StatesCacheTest, EmptySlotsUseThePresets) {
     StatesCache &cache = StatesCache::Instance();
     tests::RecordingDevice device;
     StateSlots slots;

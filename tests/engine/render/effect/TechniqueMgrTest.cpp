@@ -31,7 +31,7 @@ TEST_F(Techniques, AreSharedByFileNameAndMacros) {
     EXPECT_EQ(Get("a/b.fx::T", macros->Clone().get()), variant);
 }
 
-TEST_F(Techniques, TwoMacroSetsWithOneKeyAreTwoVariants) {
+TEST_F(Techniques, MacroSetsWithTheSameKeyAreDifferentVariants) {
     std::unordered_map<uint32_t, int> numbers;
     int number = 0;
     auto keyOf = [](int value) { return common::HashString(("(A, " + std::to_string(value) + "),").c_str()); };
@@ -42,7 +42,7 @@ TEST_F(Techniques, TwoMacroSetsWithOneKeyAreTwoVariants) {
         EXPECT_EQ(Get("a.fx::T", MakeMacros({{"A", value.c_str()}}).get())->GetParamTable()->ToString(0), value);
 }
 
-TEST_F(Techniques, ANullTechniqueAnswersForAMissingOneWithOrWithoutItsFile) {
+TEST_F(Techniques, ANullTechniqueReplacesMissingOnes) {
     WriteEffect("a.kfx");
     const auto empty = Get("a.fx::Other");
     EXPECT_TRUE(empty->IsNull());
@@ -78,7 +78,7 @@ TEST_F(Techniques, FollowTheShaderLevel) {
     EXPECT_EQ(Get("fx/rich.fx::T"), rich);
 }
 
-TEST_F(Techniques, TheSimpleOnesSetTheirMacrosWhateverTheDefinitionsAllow) {
+TEST_F(Techniques, SimpleTechniquesIgnoreMacroDefinitions) {
     WriteEffect("common/shader/simpletech.kfx", "", "technique TShader { }");
     ShaderMacroMgr::Instance().SetDefinitions({});
     const std::tuple<int, int, const char *> cases[] = {
@@ -98,7 +98,7 @@ TEST_F(Techniques, TheSimpleOnesSetTheirMacrosWhateverTheDefinitionsAllow) {
     }
 }
 
-TEST_F(Techniques, StayWithoutAHolderUntilTheyArePurged) {
+TEST_F(Techniques, StayLoadedUntilTheyArePurged) {
     WriteEffect("a.kfx", "", "technique T { } technique U { }");
     WriteEffect("b.kfx");
     const int32_t serial = Get("b.fx::T")->GetSerial();
@@ -124,7 +124,7 @@ TEST_F(Techniques, StayWithoutAHolderUntilTheyArePurged) {
     EXPECT_TRUE(effects.ListEffects().empty());
 }
 
-TEST_F(Techniques, AForgottenEffectIsReadAgainAndItsHoldersKeepTheOldOne) {
+TEST_F(Techniques, AForgottenEffectIsReadAgain) {
     WriteEffect("a.kfx", "float gloss = 1.0;");
     WriteEffect("b.kfx");
     const auto read = [](const auto &technique) { return technique->GetParamTable()->Clone()->ToString(0); };
@@ -146,7 +146,7 @@ TEST_F(Techniques, AForgottenEffectIsReadAgainAndItsHoldersKeepTheOldOne) {
     EXPECT_EQ(Get("a.fx::T")->GetSerial(), fresh);
 }
 
-TEST_F(Techniques, WhatIsHeldAtTheEndIsReportedAndStaysHarmless) {
+TEST_F(Techniques, ReportsLeaksThatStayUsable) {
     WriteEffect("a.kfx", "float gloss : AlphaMtl; texture map < string TextureFile = \"\"; >;");
     auto plain = Get("a.fx::T"), variant = Get("a.fx::T", MakeMacros({{"A", "1"}}).get());
     auto effect = effects.CreateEffect("a.fx", nullptr);
@@ -178,7 +178,7 @@ TEST_F(Techniques, WhatIsHeldAtTheEndIsReportedAndStaysHarmless) {
     EXPECT_EQ(effects.ListEffects().size(), 1u);
 }
 
-TEST_F(Techniques, ThreadsFindAndDropOneTechniqueAtTheSameTime) {
+TEST_F(Techniques, ThreadsMayFindAndReleaseATechniqueTogether) {
     WriteEffect("a.kfx", "float gloss = 2.0;");
     techniques.SetKeepUnreferenced(false);
     auto work = [&] {

@@ -15,7 +15,7 @@ using tests::PackedXmlFile;
 
 uint32_t Bits(float value) { return std::bit_cast<uint32_t>(value); }
 
-TEST(XmlSerializerTest, ScalarsHaveTheirTexts) {
+TEST(XmlSerializerTest, ConvertsScalarsToText) {
     const struct {
         ParamValueType type;
         uint32_t value;
@@ -38,7 +38,7 @@ TEST(XmlSerializerTest, ScalarsHaveTheirTexts) {
     }
 }
 
-TEST(XmlSerializerTest, WhatIsNoValueLeavesTheTarget) {
+TEST(XmlSerializerTest, InvalidTextKeepsTheOldValue) {
     XmlSerializer serializer;
     ASSERT_TRUE(serializer.Open("<r upper='TRUE' yes='yes' three='1,2,3' fifteen='1,2,3,4,5,6,7,8,9,1,2,3,4,5,6'"
                                 " wide='1.0000000000000000000,2,3,4,5,6,7,8,9,1,2,3,4,5,6,7' long='" +
@@ -64,7 +64,7 @@ TEST(XmlSerializerTest, WhatIsNoValueLeavesTheTarget) {
     EXPECT_EQ(serializer.ReadText("a"), "0.000050,1.000000,2.000000,3.000000");
 }
 
-TEST(XmlSerializerTest, TheCursorFindsItsElementAsRootOrAsChild) {
+TEST(XmlSerializerTest, FindsItsElementAsRootOrChild) {
     const std::string files[] = {"<Material n='1'><a/><b n='2'/></Material>",
                                  "<Kivo><Material n='1'><a/><b n='2'/></Material></Kivo>",
                                  EncodeBinaryXml({"Material", {{"n", 1}}, {}, {{"a"}, {"b", {{"n", 2}}}}})};
@@ -99,7 +99,7 @@ TEST(XmlSerializerTest, TheCursorFindsItsElementAsRootOrAsChild) {
     EXPECT_STREQ(document->GetAttributeStr("Inner", "n"), "3");
 }
 
-TEST(XmlSerializerTest, BothKindsSaveFilesAndOpenThem) {
+TEST(XmlSerializerTest, BothFormatsSaveAndOpenFiles) {
     tests::TempFolder folder;
     folder.Write("file", "replaced in whatever spelling");
     EXPECT_EQ(CreateSerializer(SerializerKind(3)), nullptr);
@@ -129,7 +129,7 @@ TEST(XmlSerializerTest, BothKindsSaveFilesAndOpenThem) {
     }
 }
 
-TEST(XmlSerializerTest, ThePackedLengthsAreNotTrusted) {
+TEST(XmlSerializerTest, ChecksLengthsInPackedFiles) {
     tests::CapturedLog log;
     const std::string text = "<r a='1'/>", good = PackedXmlFile{text}.Bytes();
     const std::pair<std::string, bool> cases[] = {

@@ -11,7 +11,7 @@ namespace {
 
 using CopyCaches = TechniqueYard;
 
-TEST_F(CopyCaches, ACloneKeepsItsLookUntilTheNextCloningAndOutlivesItsSources) {
+TEST_F(CopyCaches, AClonedContextOutlivesItsSource) {
     environment.ambient = {};
     Add(Ground(), Surface(kWhite));
     const std::unique_ptr<IRenderContext> source = std::move(contexts[0]);
@@ -37,7 +37,7 @@ TEST_F(CopyCaches, ACloneKeepsItsLookUntilTheNextCloningAndOutlivesItsSources) {
                                  testing::HasSubstr("Total Material 1, Clear Material 1, Update Material 1"))));
 }
 
-TEST_F(CopyCaches, AnotherSourceAtAnOldAddressGetsAnotherCopy) {
+TEST_F(CopyCaches, ReusedAddressesGetANewCopy) {
     MaterialCopyCache &materials = MaterialCopyCache::Instance();
     MaterialPtr material = Surface(kRed);
     const MaterialPtr copy = Hold(materials.GetCopy(material.get()));

@@ -7,7 +7,7 @@
 #include "engine/render/pipeline/SceneContext.h"
 #include "tests/engine/kvimage/ContainerFiles.h"
 #include "tests/engine/render/pipeline/Stage.h"
-#include "tests/support/LoaderJam.h"
+#include "tests/support/BlockedLoader.h"
 
 namespace kivo::render {
 namespace {
@@ -25,7 +25,7 @@ MaterialPtr CutOut(Stage &stage, const char *picture) {
     return material;
 }
 
-TEST(EffectVariants, EachCombinationOfSwitchesIsCompiledOnce) {
+TEST(EffectVariants, CompilesEachCombinationOnce) {
     Stage stage;
     stage.WritePicture("whole.png", "w-");
     image::KTXFile split;
@@ -59,10 +59,10 @@ TEST(EffectVariants, EachCombinationOfSwitchesIsCompiledOnce) {
 
     variants.Load("common/shader/video_prim.fx", "TShader"); // has none of these macros
     EXPECT_EQ(variants.GetVariant(separate), variants.GetVariant(cutOut));
-    EXPECT_EQ(stage.GetComplaints(), "");
+    EXPECT_EQ(stage.GetWarnings(), "");
 }
 
-TEST(EffectVariants, AllSweepsOfAFrameWaitForShadersOrNone) {
+TEST(EffectVariants, AllTechniquesOfAFrameWaitTogether) {
     Stage stage;
     EffectVariants variants;
     variants.Load(kModel, "TShader");
@@ -70,7 +70,7 @@ TEST(EffectVariants, AllSweepsOfAFrameWaitForShadersOrNone) {
     ShaderTask::Instance().SetEnabled(true);
     const RenderMethodEffect::AsyncShaderScope mainView(true);
     {
-        const tests::LoaderJam jam;
+        const tests::BlockedLoader blockedLoader;
         EXPECT_TRUE(EffectVariants::AreShadersPending(variant));
     }
     while (PendingShaders::Exist()) stage.loader.WaitIdle(1);
@@ -95,7 +95,7 @@ struct Glowing : ExtTechnique {
     const char *effect;
 };
 
-TEST(EffectVariants, ATechniqueDrawsPosedAndCutOutGeometriesWithItsValuesOrNothingWithoutItsEffect) {
+TEST(EffectVariants, ATechniqueSupportsSkinningAndAlphaTest) {
     for (const auto &[effect, shown] : {std::pair(kModel, "g...gggg"), {"missing.fx", "........"}}) {
         Glowing glowing(effect);
         Stage stage;
@@ -135,7 +135,7 @@ struct Copying : ExtTechnique {
     }
 };
 
-TEST(EffectVariants, WhoBeginsToFadeFindsHisShadersReady) {
+TEST(EffectVariants, ShadersForFadingAreCompiledEarly) {
     Copying copying;
     Stage stage;
     ExtTechniqueRegistry::Instance().Register(copying);
@@ -148,12 +148,12 @@ TEST(EffectVariants, WhoBeginsToFadeFindsHisShadersReady) {
     };
     ShaderTask::Instance().SetEnabled(true);
     {
-        const tests::LoaderJam jam; // otherwise, the shaders can be ready before the end of the frame
+        const tests::BlockedLoader blockedLoader; // otherwise, the shaders can be ready before the end of the frame
         EXPECT_EQ(show(), "....");
     }
     while (PendingShaders::Exist()) stage.loader.WaitIdle(1);
     EXPECT_EQ(show(), "g...");
-    const tests::LoaderJam jam;
+    const tests::BlockedLoader blockedLoader;
     fading->SetTransparentMode(TransparentMode::AlphaRWZ);
     EXPECT_EQ(show(), "g...");
 }

@@ -62,9 +62,9 @@ const Change kChanges[] = {
      [](IMaterialGroup &group) { group.GetController(1)->SetInt("SpecularPower", 2); }},
 };
 
-class MaterialAnswers : public TechniqueYard, public testing::WithParamInterface<Change> {
+class MaterialChanges : public TechniqueYard, public testing::WithParamInterface<Change> {
 protected:
-    MaterialAnswers() : TechniqueYard("EnableShadowMap='true'") {
+    MaterialChanges() : TechniqueYard("EnableShadowMap='true'") {
         WritePicture("red.png", "r");
         WritePicture("leaf.png", "----rrrr");
         WritePicture("sheet.png", "rrrr----rrrr----");
@@ -113,7 +113,7 @@ protected:
     IRenderContext &object = Add(Shape::Square(1.2f), glass, {0, 1.3f, -0.5f});
 };
 
-TEST_P(MaterialAnswers, AreThoseOfAFileThatLooksSo) {
+TEST_P(MaterialChanges, MatchAnEquivalentFile) {
     const Change &change = GetParam();
     const Picture wanted = Keep(Draw(Load(change.after)), change.name);
     for (const bool isDrawnBefore : {false, true}) {
@@ -126,7 +126,7 @@ TEST_P(MaterialAnswers, AreThoseOfAFileThatLooksSo) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, MaterialAnswers, testing::ValuesIn(kChanges),
+INSTANTIATE_TEST_SUITE_P(, MaterialChanges, testing::ValuesIn(kChanges),
                          [](const auto &info) { return info.param.name; });
 
 } // namespace

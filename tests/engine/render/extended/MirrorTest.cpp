@@ -50,7 +50,7 @@ protected:
         renderer.CreateMaterialFromTechnique(*renderer.CreateTechniqueByName("common/shader/mirror.fx::TShader"));
 };
 
-TEST_F(Mirrors, ShowWhatIsBeforeThemOnItsSideAtThreeQualities) {
+TEST_F(Mirrors, ShowObjectsInFrontOfThemAtAllQualities) {
     for (const auto &[quality, width] : {std::pair(0, 81), {1, 161}, {2, 321}, {3, 321}}) {
         mirror->SetQuality(quality);
         EXPECT_EQ(mirror->GetReflectionTexture()->GetSize().width, width);
@@ -73,7 +73,7 @@ TEST_F(Mirrors, ShowWhatIsBeforeThemOnItsSideAtThreeQualities) {
     EXPECT_EQ(See(picture, kGreenImage), Rgb(kGreen));
 }
 
-TEST_F(Mirrors, HaveEdgesAsSmoothAsTheWindow) {
+TEST_F(Mirrors, UseMultisamplingLikeTheWindow) {
     const auto countShades = [&](int32_t samples) {
         SetMode({.width = kWidth, .height = kHeight, .multiSample = samples});
         mirror->SetQuality(2);
@@ -88,7 +88,7 @@ TEST_F(Mirrors, HaveEdgesAsSmoothAsTheWindow) {
     EXPECT_GT(smooth, 2 * hard) << hard;
 }
 
-TEST_F(Mirrors, OneThatIsOffKeepsItsPictureButNoObjectsAndOneWithoutTargetComplains) {
+TEST_F(Mirrors, ADisabledMirrorKeepsItsImage) {
     Reflect();
     mirror->SetEnabled(false);
     things.clear();
@@ -101,7 +101,7 @@ TEST_F(Mirrors, OneThatIsOffKeepsItsPictureButNoObjectsAndOneWithoutTargetCompla
     mirror->SetEnabled(true);
     mirror->EnableTarget(false);
     Look();
-    expectedComplaints = "[ERROR] reflection target empty\n";
+    expectedWarnings = "[ERROR] reflection target empty\n";
     mirror.reset();
     Look();
 }
@@ -141,7 +141,7 @@ protected:
         *renderer.CreatePrimitives(PrimitiveKind::TriangleStrip, MaskPosition | MaskColor | MaskTexCoord);
 };
 
-TEST_F(Water, TheSimpleKindIsABlendedTexture) {
+TEST_F(Water, SimpleWaterIsABlendedTexture) {
     const auto water = Pour(1, ext::SimpleWater);
     water->SetTexture(0, renderer.GetDefaultTexture(kGreen, TextureKind::Normal));
     const Picture picture = Look([&] {
@@ -152,7 +152,7 @@ TEST_F(Water, TheSimpleKindIsABlendedTexture) {
     EXPECT_EQ(Technique(ext::SimpleWater).GetReflectionContext(*scene), nullptr);
 }
 
-TEST_F(Water, TheAdvancedKindRipplesReflectsAndRefractsWhenAsked) {
+TEST_F(Water, AdvancedWaterHasWavesReflectionsAndRefraction) {
     EXPECT_EQ(Technique().GetReflectionContext(*scene), nullptr);
     auto water = Pour(1);
     const Picture first = Keep(LookAt(*water), "water");
@@ -178,7 +178,7 @@ TEST_F(Water, TheAdvancedKindRipplesReflectsAndRefractsWhenAsked) {
     EXPECT_EQ(blue(), without);
 }
 
-TEST_F(Water, ASceneHasOneLevelAndItsWaterEndsWithIt) {
+TEST_F(Water, ASceneHasOneWaterLevel) {
     const auto high = Pour(1), low = Pour(-3);
     const auto levelOf = [&](std::vector<IRenderContext *> inView, ISceneContext &view) {
         Look([&] {
@@ -205,7 +205,7 @@ TEST_F(Water, ASceneHasOneLevelAndItsWaterEndsWithIt) {
     EXPECT_TRUE(Technique().GetReflectionContext(*scene)->IsEmpty());
 }
 
-TEST_F(Water, ItsPicturesTileWithoutASeam) {
+TEST_F(Water, ItsTexturesTileWithoutASeam) {
     FaceFront();
     contexts.clear();
     IRenderContext &tiles = Square(kWhite, 0);

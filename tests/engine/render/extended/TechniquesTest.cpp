@@ -2,7 +2,7 @@
 #include "engine/render/extended/ExtTechniqueRegistry.h"
 #include "engine/render/pipeline/SceneContext.h"
 #include "tests/engine/render/extended/TechniqueYard.h"
-#include "tests/support/LoaderJam.h"
+#include "tests/support/BlockedLoader.h"
 
 namespace kivo::render {
 namespace {
@@ -11,7 +11,7 @@ using Techniques = TechniqueYard;
 
 constexpr const char *kStages[] = {"glow", "halo", "smooth_outline", "bloom"};
 
-TEST_F(Techniques, AreKnownByTheirKindsAndStartAtFirstUse) {
+TEST_F(Techniques, HaveIdsAndStartAtTheirFirstUse) {
     const ExtTechniqueRegistry &registry = ExtTechniqueRegistry::Instance();
     std::string names;
     for (int32_t kind = 0; kind < 21; ++kind) {
@@ -27,20 +27,20 @@ TEST_F(Techniques, AreKnownByTheirKindsAndStartAtFirstUse) {
     EXPECT_EQ(g_frameCounters.drawCalls, 0);
 }
 
-TEST_F(Techniques, ComeWithTheirShadersAndStopNoFrameForThem) {
+TEST_F(Techniques, CompileTheirShadersWithoutBlockingFrames) {
     IRenderContext &ball = Add(Shape::Ball(1), Surface(kBlue), {0, 1, 0});
     const Picture plain = Look();
     ShaderTask::Instance().SetEnabled(true);
     ShowOn(ball, ext::Outline);
     {
-        const tests::LoaderJam jam;
+        const tests::BlockedLoader blockedLoader;
         EXPECT_EQ(CountDifferences(Look(), plain), 0);
     }
     while (PendingShaders::Exist()) loader.WaitIdle(1);
     EXPECT_GT(CountDifferences(Look(), plain, 8), 50);
 }
 
-// --- What holds for all that change an object's look
+// --- Common to all techniques that change an object's look
 
 struct Kind {
     ext::Kind kind;
@@ -60,7 +60,7 @@ protected:
     }
 };
 
-TEST_P(EveryTechnique, FollowsPoseAndCutOutSurvivesAResetAndLeavesNothingBehind) {
+TEST_P(EveryTechnique, SupportsSkinningAlphaTestAndDeviceResets) {
     const ext::Kind kind = GetParam().kind;
     for (const char *stage : kStages) Switch(stage);
     Values("bloom").SetFloat("Threshold", 1);
@@ -108,7 +108,7 @@ INSTANTIATE_TEST_SUITE_P(, EveryTechnique,
 
 // --- Each by itself. A square of 2 by 2 in the middle covers the pixels from 140 to 179, and from 100 to 139
 
-TEST_F(Techniques, AnOutlineIsARimOfItsWidthThatTheTypeLetsBeHidden) {
+TEST_F(Techniques, OutlinesHaveTheirWidthAndTypeDecidesVisibility) {
     FaceFront();
     IRenderContext &square = Add(Shape::Square(), Surface(kBlue));
     square.SetStencilRef(0xc0); // models do the same
@@ -130,7 +130,7 @@ TEST_F(Techniques, AnOutlineIsARimOfItsWidthThatTheTypeLetsBeHidden) {
     }
 }
 
-TEST_F(Techniques, OutlineAndEmphasisComeBeforeOrBehindThePostProcessing) {
+TEST_F(Techniques, OutlineAndEmphasisWorkBeforeAndAfterPostProcessing) {
     FaceFront();
     Load(PipelineFile{.stages = {{"swap", {{Effect("swap", "a.grba")}}}}});
     Switch("swap");
@@ -144,7 +144,7 @@ TEST_F(Techniques, OutlineAndEmphasisComeBeforeOrBehindThePostProcessing) {
     EXPECT_EQ(Look().At(160, 120), Rgb(0x003300, 1));
 }
 
-TEST_F(Techniques, ASmoothOutlineFadesOutwardsRoundWhatIsSeen) {
+TEST_F(Techniques, SmoothOutlinesFadeAroundVisibleParts) {
     FaceFront();
     environment.background = 0xff000000;
     ShowOn(Add(Shape::Square(), Surface(kBlue)), ext::SmoothOutline);
@@ -161,7 +161,7 @@ TEST_F(Techniques, ASmoothOutlineFadesOutwardsRoundWhatIsSeen) {
     renderer.SetEnableSmoothOutlineDepthTest(true);
 }
 
-TEST_F(Techniques, NoLightShinesThroughTheSeamsOfAnObjectWithSmoothEdges) {
+TEST_F(Techniques, SmoothEdgesHaveNoBrightSeams) {
     FaceFront();
     SetMode({.width = kWidth, .height = kHeight, .multiSample = 4});
     IRenderContext &coat = Add(Shape::Square(), Surface(kBlue)), &pack = Add(Shape::Square(), Surface(kBlue));
@@ -178,7 +178,7 @@ TEST_F(Techniques, NoLightShinesThroughTheSeamsOfAnObjectWithSmoothEdges) {
     }
 }
 
-TEST_F(Techniques, LightEndsAsSmoothlyAsTheObjectThatIsInIt) {
+TEST_F(Techniques, LightHasTheSameSmoothEdgesAsItsObject) {
     FaceFront();
     SetMode({.width = kWidth, .height = kHeight, .multiSample = 4});
     environment.background = 0xff000000;
@@ -200,7 +200,7 @@ TEST_F(Techniques, LightEndsAsSmoothlyAsTheObjectThatIsInIt) {
     }
 }
 
-TEST_F(Techniques, AMaskMayHaveSamplesOfItsOwn) {
+TEST_F(Techniques, MasksCanHaveTheirOwnSamples) {
     FaceFront();
     SetMode({.width = kWidth, .height = kHeight, .multiSample = 4});
     Load(PipelineFile{.targets = {{"HaloTarget1", "scale='1' multisample='true'"}},
@@ -210,7 +210,7 @@ TEST_F(Techniques, AMaskMayHaveSamplesOfItsOwn) {
     EXPECT_GT(Green(Look().At(160, 120)), 200);
 }
 
-TEST_F(Techniques, GlowAndHaloSpillTheirColourTimesTheObjectsPicture) {
+TEST_F(Techniques, GlowAndHaloMultiplyColorAndTexture) {
     FaceFront();
     environment.background = 0xff000000;
     WritePicture("green.png", "g");
@@ -242,7 +242,7 @@ TEST_F(Techniques, GlowAndHaloSpillTheirColourTimesTheObjectsPicture) {
     }
 }
 
-TEST_F(Techniques, AGeometrysOwnValuesChangeNeitherItsObjectsNorTheNext) {
+TEST_F(Techniques, ValuesOfAGeometryDoNotAffectOthers) {
     FaceFront();
     Switch("glow");
     environment.background = 0xff000000;
@@ -261,7 +261,7 @@ TEST_F(Techniques, AGeometrysOwnValuesChangeNeitherItsObjectsNorTheNext) {
     EXPECT_GT(Green(picture.At(260, 120)), 100);
 }
 
-TEST_F(Techniques, AnXRayShowsOnlyWhereTheObjectIsHiddenAndEmphasisMostAtTheRim) {
+TEST_F(Techniques, XRayShowsOnlyHiddenParts) {
     FaceFront();
     IRenderContext &ball = Add(Shape::Ball(2), Surface(0xff000000));
     ball.SetSortLayer(layer::Sky);
@@ -285,7 +285,7 @@ TEST_F(Techniques, AnXRayShowsOnlyWhereTheObjectIsHiddenAndEmphasisMostAtTheRim)
     EXPECT_EQ(Green(emphasis.At(170, 120)), 0);
 }
 
-TEST_F(Techniques, BloomTakesMaterialsWithItsSwitchAndPutsThatBack) {
+TEST_F(Techniques, BloomTemporarilyReplacesTheMaterialSwitch) {
     FaceFront();
     Switch("bloom");
     Values("bloom").SetFloat("Threshold", 1);
@@ -306,7 +306,7 @@ TEST_F(Techniques, BloomTakesMaterialsWithItsSwitchAndPutsThatBack) {
     EXPECT_EQ(value, 0);
 }
 
-TEST_F(Techniques, MaterialsSeeReflectingObjectsUpsideDownFromTheNextFrameOn) {
+TEST_F(Techniques, MaterialsShowReflectionsFromTheNextFrame) {
     FaceFront();
     const std::string showing =
         Effect("floor", "texture(map, gl_FragCoord.xy / vec2(320, 240)) + vec4(0, 0, height, 0)",
@@ -326,12 +326,12 @@ TEST_F(Techniques, MaterialsSeeReflectingObjectsUpsideDownFromTheNextFrameOn) {
     EXPECT_EQ(Green(below()), 0);
 }
 
-TEST_F(Techniques, FlatShadowsDarkenOnceAndOnlyWhatLiesInTheirPlane) {
+TEST_F(Techniques, FlatShadowsDarkenOnlyTheirPlane) {
     environment.ambient = {1, 1, 1, 1};
     Add(Ground(), Surface(kWhite));
     Add(Shape::Box({0.3f, 0.3f, 0.3f}), Surface(kWhite), {-3, 0.3f, 0});
-    const auto shade = [&](const Vector3 &place) -> Shown & {
-        IRenderContext &patch = Add(Ground(1), Surface(kWhite), place);
+    const auto shade = [&](const Vector3 &position) -> Shown & {
+        IRenderContext &patch = Add(Ground(1), Surface(kWhite), position);
         patch.SetSortLayer(0);
         return ShowOn(patch, ext::ShadowOnPlane);
     };
@@ -343,7 +343,7 @@ TEST_F(Techniques, FlatShadowsDarkenOnceAndOnlyWhatLiesInTheirPlane) {
     for (const Vector3 lit : {Vector3{-3, 0.6f, 0}, {3, 0.2f, 3}, {0, -0.2f, 3}}) EXPECT_EQ(RedAt(picture, lit), 255);
 }
 
-TEST_F(Techniques, ObjectsAreFlattenedAlongTheLightOntoWhatReceivesShadows) {
+TEST_F(Techniques, FlattenedObjectsShadeOnlyReceivers) {
     environment.ambient = {1, 1, 1, 1};
     Add(Ground(), Surface(kWhite), {0, -1, 0});
     IRenderContext &spared = Add(Ground(0.4f), Surface(kWhite), {3.5f, -1, 0.5f});

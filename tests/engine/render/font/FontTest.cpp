@@ -31,7 +31,7 @@ struct FontTest : testing::Test, RendererRig {
     Font &font = static_cast<Font &>(*held);
 };
 
-TEST_F(FontTest, PagesAreFilledShelfByShelf) {
+TEST_F(FontTest, PagesFillRowsOfGlyphs) {
     GlyphPage page;
     EXPECT_EQ(page.Allocate(12, 14, {})->GetRect(), (IntRect{2, 2, 12, 14}));
     EXPECT_EQ(page.Allocate(12, 10, {})->GetRect(), (IntRect{14, 2, 24, 10}));
@@ -56,7 +56,7 @@ TEST_F(FontTest, PagesAreWhiteInEachFormat) {
     }
 }
 
-TEST_F(FontTest, ThePenMovesByAdvancesSpacingAndLines) {
+TEST_F(FontTest, TextUsesAdvancesSpacingAndLines) {
     const auto quads = LayOut("AA A\x1a"
                               "A\nA",
                               {.x = 7, .y = 9, .spacing = 3});
@@ -74,7 +74,7 @@ TEST_F(FontTest, ThePenMovesByAdvancesSpacingAndLines) {
     EXPECT_EQ(LayOut(std::string(17, 'A')).size(), 16u) << "a caller's batch does not overflow";
 }
 
-TEST_F(FontTest, MeasuresAgreeWithWhatIsDrawn) {
+TEST_F(FontTest, MeasuredSizesMatchTheDrawnText) {
     EXPECT_EQ(font.GetTextWidth("ii i", 2, Encoding::Utf8), 80);
     font.SetItalic(true);
     EXPECT_GT(font.GetTextWidth("iW", 1, Encoding::Utf8), 20) << "the last one leans over its advance";
@@ -90,7 +90,7 @@ TEST_F(FontTest, MeasuresAgreeWithWhatIsDrawn) {
     EXPECT_EQ(font.FitChars("abc", 1, 99, 1, Encoding(10)), 1);
 }
 
-TEST_F(FontTest, ACharacterBeyond16BitsIsOneSign) {
+TEST_F(FontTest, SupportsCharactersBeyond16Bits) {
     using namespace std::literals;
     const std::pair<std::string_view, Encoding> cases[] = {{"a\xF0\x9F\x98\x80z", Encoding::Utf8},
                                                            {"a\0\x3D\xD8\x00\xDEz\0"sv, Encoding::Utf16},
@@ -103,7 +103,7 @@ TEST_F(FontTest, ACharacterBeyond16BitsIsOneSign) {
     EXPECT_TRUE(LayOut("a\xF0\x9F\x98z").empty()) << "is not valid";
 }
 
-TEST_F(FontTest, StrokeAndShadowTakeTurnsAndLieBehind) {
+TEST_F(FontTest, StrokeAndShadowExcludeEachOther) {
     const auto getBehind = [&] { return LayOut("A", {.color = 0x80ff0000}).at(0).corners[0].color; };
     font.SetStroke(false);
     EXPECT_FALSE(font.IsShadow()) << "that was no change";
@@ -117,7 +117,7 @@ TEST_F(FontTest, StrokeAndShadowTakeTurnsAndLieBehind) {
     EXPECT_TRUE(font.IsStroke());
 }
 
-TEST_F(FontTest, GlyphsAreKeptUntilTheStyleChanges) {
+TEST_F(FontTest, KeepsGlyphsUntilTheStyleChanges) {
     const IntRect line = font.GetLineImage()->GetRect(), first = font.GetGlyph('A')->image->GetRect();
     EXPECT_EQ(line, (IntRect{2, 2, 10, 3}));
     font.SetAntiAlias(false);
@@ -133,12 +133,12 @@ TEST_F(FontTest, GlyphsAreKeptUntilTheStyleChanges) {
     font.SetSize(400);
     for (int round = 0; round < 3; ++round) EXPECT_EQ(font.GetTextWidth("WM", 2, Encoding::Utf8), 0);
     EXPECT_EQ(font.GetPageCount(), 1u) << "a glyph that is too large opens no page";
-    EXPECT_EQ(GetComplaints(), "[ERROR] Letters of the font \"mono\" at a size of 400 do not fit into its textures of "
-                               "256 x 256 pixels\n")
+    EXPECT_EQ(GetWarnings(), "[ERROR] Letters of the font \"mono\" at a size of 400 do not fit into its textures of "
+                             "256 x 256 pixels\n")
         << "it is told once";
 }
 
-TEST_F(FontTest, ItCanScaleWithTheScreen) {
+TEST_F(FontTest, CanScaleWithTheScreen) {
     const float height = font.GetHeight(1);
     font.SetDesignResolution({32, 32});
     EXPECT_EQ(font.GetHeight(1), height);
@@ -146,11 +146,11 @@ TEST_F(FontTest, ItCanScaleWithTheScreen) {
     EXPECT_NEAR(font.GetHeight(1), 2 * height, 2);
 }
 
-TEST_F(FontTest, AFamilyIsFoundByEachOfItsNames) {
+TEST_F(FontTest, FindsAFamilyByAllItsNames) {
     for (const char *name : {"WenQuanYi Micro Hei", "文泉驿微米黑"}) EXPECT_EQ(ResolveFontFamily(name), name);
 }
 
-TEST_F(FontTest, AFamilyThatTheGameAddsIsFoundByItsName) {
+TEST_F(FontTest, FindsAFamilyThatTheGameAdds) {
     EXPECT_EQ(ResolveFontFamily("dejavu sans"), "黑体");
     // The same font, with a name that no system font has.
     std::string file = folder.Read(platform::FindFont("DejaVu Sans Mono", false, false)->path);

@@ -7,7 +7,7 @@ namespace {
 
 using Alphas = std::vector<uint8_t>;
 
-TEST(GlyphBitmap, BlurWeighsNeighboursByHalvesAndReadsWhatItHasWritten) {
+TEST(GlyphBitmap, BlurWeighsNeighborsAndUsesBlurredPixels) {
     // With radius 1, the pixel has a weight of 4 / 12, and its four neighbors 2 / 12 each.
     GlyphBitmap bitmap{3, 2, 0, 0, {0, 240, 0, 0, 0, 0}};
     Blur(bitmap, 1);
@@ -25,7 +25,7 @@ TEST(GlyphBitmap, BlurWeighsNeighboursByHalvesAndReadsWhatItHasWritten) {
     EXPECT_EQ(dot.alpha, Alphas{28});
 }
 
-TEST(GlyphBitmap, TheStrokeSurroundsWhatIsSolidAndIsHollow) {
+TEST(GlyphBitmap, StrokesSurroundSolidPixels) {
     const GlyphBitmap stroke = MakeStroke({4, 1, 5, -7, {255, 66, 0, 65}}, {});
     EXPECT_EQ(std::tuple(stroke.width, stroke.height, stroke.left, stroke.top), std::tuple(6, 3, 4, -8));
     EXPECT_EQ(stroke.alpha, (Alphas{255, 255, 255, 255, 0, 0, //
@@ -33,7 +33,7 @@ TEST(GlyphBitmap, TheStrokeSurroundsWhatIsSolidAndIsHollow) {
                                     255, 255, 255, 255, 0, 0}));
 }
 
-TEST(GlyphBitmap, TheModeSaysWhatIsFeathered) {
+TEST(GlyphBitmap, TheModeSelectsWhatIsFeathered) {
     const GlyphBitmap dot{1, 1, 0, 0, {255}};
     const struct {
         FeatherMode mode;
@@ -54,7 +54,7 @@ TEST(GlyphBitmap, TheModeSaysWhatIsFeathered) {
     }
 }
 
-TEST(GlyphBitmap, TheShadowLiesTwoPixelsFurther) {
+TEST(GlyphBitmap, ShadowsHaveAnOffsetOfTwoPixels) {
     const GlyphBitmap shadow = MakeShadow({2, 1, 5, -7, {10, 20}});
     EXPECT_EQ(std::tuple(shadow.width, shadow.height, shadow.left, shadow.top), std::tuple(3, 2, 6, -6));
     EXPECT_EQ(shadow.alpha, (Alphas{0, 0, 0, 0, 10, 20}));

@@ -43,7 +43,7 @@ struct TextManagerTest : testing::Test, RendererRig {
     TexturePtr red, green;
 };
 
-TEST_F(TextManagerTest, ADrawEndsWithItsTextureOrItsBlock) {
+TEST_F(TextManagerTest, BatchesTextUntilTheTextureChanges) {
     const Picture blocks = ShowQuads([&] {
         for (int i = 0; i < 2000; ++i) Fill(red, 0);
         Fill(red, 2);
@@ -59,10 +59,10 @@ TEST_F(TextManagerTest, ADrawEndsWithItsTextureOrItsBlock) {
 
     ShowQuads([&] { font->DrawText("Sphinx of black quartz,\njudge my vow", {}); });
     EXPECT_EQ(g_frameCounters.drawCalls, 1);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(TextManagerTest, OneFormerLayerIsRemembered) {
+TEST_F(TextManagerTest, RemembersOnePreviousLayer) {
     ShowQuads([&] {
         renderer.PushTextLayer(230);
         renderer.PushTextLayer(235);
@@ -76,7 +76,7 @@ TEST_F(TextManagerTest, OneFormerLayerIsRemembered) {
     EXPECT_EQ(scene->GetItemContext(1)->GetSortLayer(), 235);
 }
 
-TEST_F(TextManagerTest, QueuesHoldWhatTheyShowForOneFrame) {
+TEST_F(TextManagerTest, QueuedTextLastsForOneFrame) {
     const TextPtr text = renderer.CreateText(kBlock, 0xffffffff, 32, -8, true, foundation::Encoding::Utf8);
     text->font = font;
     const Picture picture = ShowTexts([&] {
@@ -93,7 +93,7 @@ TEST_F(TextManagerTest, QueuesHoldWhatTheyShowForOneFrame) {
     EXPECT_EQ(ShowQuads([&] { renderer.DrawText(*text); }).Letters(4, 1), "..w.");
 }
 
-TEST_F(TextManagerTest, AFontMayGoInTheMiddleOfAFrame) {
+TEST_F(TextManagerTest, FontsMayBeReleasedDuringAFrame) {
     const Picture drawn = ShowQuads([&] {
         font->DrawText(kBlock, {.y = -8});
         renderer.ReleaseFont(font.get());
@@ -109,7 +109,7 @@ TEST_F(TextManagerTest, AFontMayGoInTheMiddleOfAFrame) {
     EXPECT_EQ(queued.Count(0), wanted.Count(0));
 }
 
-TEST_F(TextManagerTest, TextsAndFontsOutliveTheRenderer) {
+TEST_F(TextManagerTest, TextsAndFontsMayOutliveTheRenderer) {
     const TextPtr text = renderer.CreateText("A", 0xffffffff, 0, 0, true, foundation::Encoding::Utf8);
     ShowTexts();
     red.reset();
@@ -117,7 +117,7 @@ TEST_F(TextManagerTest, TextsAndFontsOutliveTheRenderer) {
     Stop();
     EXPECT_TRUE(font->IsReleased());
     EXPECT_EQ(renderer.GetTextFont(*text).GetTextWidth("A", 1, text->encoding), 0);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
     Start({64, 16});
     EXPECT_EQ(ShowTexts().Count(0), 64u * 16);
 }

@@ -135,7 +135,7 @@ protected:
                      kPixelShader});
 };
 
-#define KIVO_DRAWN_BOTH_WAYS(Suite)                                                                                    \
+#define KIVO_WITH_AND_WITHOUT_DRAW_LIST(Suite)                                                                         \
     INSTANTIATE_TEST_SUITE_P(, Suite, testing::Values(Drawing::AtOnce, Drawing::OnRenderThread),                       \
                              [](auto info) { return info.param == Drawing::AtOnce ? "AtOnce" : "RenderThread"; })
 

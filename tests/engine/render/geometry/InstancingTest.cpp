@@ -46,9 +46,9 @@ protected:
     const DrawRange range{.primitiveCount = 2};
     IVertexBuffer &buffer = *managers->CreateVertexBuffer(&managers.GetColorFormat(true), "");
 };
-KIVO_DRAWN_BOTH_WAYS(InstanceDraws);
+KIVO_WITH_AND_WITHOUT_DRAW_LIST(InstanceDraws);
 
-TEST_P(InstanceDraws, EveryVariant) {
+TEST_P(InstanceDraws, SupportAllLayouts) {
     UseShader("texcoord5", "texcoord7", "texcoord7");
     EXPECT_EQ(ShowInstances(InstanceLayout::Transform,
                             [](IInstanceInfo &info) {
@@ -86,7 +86,7 @@ TEST_P(InstanceDraws, EveryVariant) {
               "...m .c..");
 }
 
-TEST_P(InstanceDraws, AreAlsoAddedWhileTheFrameIsDrawn) {
+TEST_P(InstanceDraws, CanBeAddedWhileTheFrameIsDrawn) {
     UseShader("texcoord5", "texcoord7", "texcoord7");
     const auto add = [](uint32_t cell, const Row &color) {
         IInstanceInfo *info = InstanceInfoList::Instance().Acquire(true);
@@ -104,7 +104,7 @@ TEST_P(InstanceDraws, AreAlsoAddedWhileTheFrameIsDrawn) {
     }
 }
 
-TEST_P(InstanceDraws, TheCallersOwnLastAndGoWithPools) {
+TEST_P(InstanceDraws, InstancesOfTheCallerWorkWithPools) {
     const auto plain = effect;
     UseShader("texcoord5", "texcoord7", "texcoord7");
     IInstanceInfo *info = InstanceInfoList::Instance().Acquire(false);
@@ -142,7 +142,7 @@ protected:
     InstanceStreamPool &pool = InstanceStreamPool::Instance();
 };
 
-TEST_F(InstancingTest, StreamsAreCutFromBlocksOfTwoSizes) {
+TEST_F(InstancingTest, AllocatesStreamsFromBlocksOfTwoSizes) {
     InstanceInfo &info = Acquire();
     ASSERT_TRUE(info.AddStream(4, 64, 1000) && info.AddStream(5, 64, 1000) && info.AddStream(6, 500, 1200));
     EXPECT_EQ(info.GetStreamOffset(5), 64000u);
@@ -157,7 +157,7 @@ TEST_F(InstancingTest, StreamsAreCutFromBlocksOfTwoSizes) {
     EXPECT_EQ(info.GetInstanceCount(), 1000u);
 }
 
-TEST_F(InstancingTest, WhatIsNoLongerNeededGoes) {
+TEST_F(InstancingTest, FreesUnusedBlocks) {
     auto frame = [&](int infos, uint32_t bytes) {
         managers.BeginFrame();
         for (int i = 0; i < infos; ++i) Acquire().AddStream(4, bytes, 1);
@@ -173,7 +173,7 @@ TEST_F(InstancingTest, WhatIsNoLongerNeededGoes) {
     EXPECT_EQ(list.GetSize(), 10u);
 }
 
-TEST_F(InstancingTest, ABlockThatTheDeviceRefusedIsMadeLater) {
+TEST_F(InstancingTest, RetriesAFailedBlock) {
     device.failingCreation = 1;
     InstanceInfo &info = Acquire();
     EXPECT_TRUE(info.AddStream(4, 48, 1));

@@ -64,7 +64,7 @@ protected:
     std::unique_ptr<ISceneContext> scene = rig.renderer.CreateSceneContext();
 };
 
-TEST_F(PrimitivesTest, EveryKindDraws) {
+TEST_F(PrimitivesTest, DrawsAllTypes) {
     // The corners of a square, in the order that each kind needs. `shows` tells which of these points are drawn: the
     // top left corner, the top, right, and bottom edge, and two points inside, near the top left and the bottom right.
     const Vector3 a = At(8, 8), b = At(56, 8), c = At(56, 56), d = At(8, 56);
@@ -92,7 +92,7 @@ TEST_F(PrimitivesTest, EveryKindDraws) {
             EXPECT_EQ(picture.At(places[i].first, places[i].second), Rgb(shows[i] == 'x' ? 0xff8020 : 0, 1)) << i;
         }
     }
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 }
 
 TEST_F(PrimitivesTest, ScreenQuadsRangesAndTextures) {
@@ -162,7 +162,7 @@ TEST_F(PrimitivesTest, SphereAndConeFaceOutwards) {
     }
 }
 
-TEST_F(PrimitivesTest, StatesAndTopMost) {
+TEST_F(PrimitivesTest, AppliesStatesAndTopMost) {
     IPrimitives &first = Make(TriangleList), &second = Make(TriangleList);
     for (auto [shape, color] : {std::pair(&first, kRed), {&second, kBlue}}) {
         ASSERT_TRUE(shape->Create(1, 3, true));
@@ -183,7 +183,7 @@ TEST_F(PrimitivesTest, StatesAndTopMost) {
     EXPECT_EQ(show(), Rgb(0));
 }
 
-TEST_F(PrimitivesTest, StreamsOfTheirOwnAndAColourBehindTheNormal) {
+TEST_F(PrimitivesTest, SupportsSeveralStreams) {
     IPrimitives &split = Make(TriangleList, 0);
     EXPECT_FALSE(split.Create(1, -1)) << "it has no stream";
     split.SetStreamCount(2);
@@ -207,7 +207,7 @@ TEST_F(PrimitivesTest, StreamsOfTheirOwnAndAColourBehindTheNormal) {
     EXPECT_EQ(Read<uint32_t>(lit.GetVertex(0), 7)[6], 0x80332211) << "converted once";
 }
 
-TEST_F(PrimitivesTest, WhatLiesOutsideIsIgnored) {
+TEST_F(PrimitivesTest, IgnoresInvalidIndices) {
     IPrimitives &lines = Make(LineList);
     ASSERT_TRUE(lines.Create(2, 3, true));
     const std::vector<std::byte> longRecord(100, std::byte(1));
@@ -235,7 +235,7 @@ TEST_F(PrimitivesTest, WhatLiesOutsideIsIgnored) {
     EXPECT_EQ(lines.GetVertex(0), nullptr) << "larger vertices need new room";
 }
 
-TEST_F(PrimitivesTest, CountsFollowFromEachOther) {
+TEST_F(PrimitivesTest, CalculatesCounts) {
     IPrimitives &quads = Make(QuadList);
     ASSERT_TRUE(quads.Create(10, -1));
     EXPECT_EQ(quads.GetVerticesInUse(), 40);
@@ -259,7 +259,7 @@ TEST_F(PrimitivesTest, CountsFollowFromEachOther) {
     EXPECT_TRUE(rig.log.Has("CreateVertexBuffer error!") && rig.log.Has("CreateIndexBuffer error!"));
 }
 
-TEST_F(PrimitivesTest, ItMayChangeOrGoAfterItWasSubmitted) {
+TEST_F(PrimitivesTest, MayChangeOrBeReleasedAfterSubmission) {
     IPrimitives &outline = Make(LineList), &doomed = Make(LineList);
     for (IPrimitives *lines : {&outline, &doomed}) {
         lines->Create(4, -1);

@@ -17,7 +17,7 @@ std::vector<uint32_t> GetChain(const SegmentTable &table, uint32_t segment) {
     return chain;
 }
 
-TEST(SegmentTable, GrowsByWholeUnitsUpToWhatIndicesReach) {
+TEST(SegmentTable, GrowsByWholeUnitsUpToTheIndexLimit) {
     SegmentTable table(4096);
     const uint32_t id = table.NewSegment();
     ASSERT_TRUE(table.Alloc(id, 0, 4000));
@@ -32,7 +32,7 @@ TEST(SegmentTable, GrowsByWholeUnitsUpToWhatIndicesReach) {
     EXPECT_TRUE(table.Alloc(id, 2, 65536 - 5000));
 }
 
-TEST(SegmentTable, TheLastBlockTakesTheHoleBeforeItAlong) {
+TEST(SegmentTable, FreeingTheLastBlockAlsoFreesTheGapBeforeIt) {
     SegmentTable table(100);
     const uint32_t id = table.NewSegment();
     for (uint32_t block = 0; block < 3; ++block) table.Alloc(id, block, 10);
@@ -42,7 +42,7 @@ TEST(SegmentTable, TheLastBlockTakesTheHoleBeforeItAlong) {
     EXPECT_EQ(table.Get(id).used, 10u);
 }
 
-TEST(SegmentTable, CompactionMovesSevenBlocksAStep) {
+TEST(SegmentTable, CompactionMovesSevenBlocksPerStep) {
     SegmentTable table(1000);
     const uint32_t id = table.NewSegment();
     for (uint32_t block = 0; block <= 20; ++block) table.Alloc(id, block, 10);
@@ -56,7 +56,7 @@ TEST(SegmentTable, CompactionMovesSevenBlocksAStep) {
     EXPECT_EQ(table.Get(id).used, 200u);
 }
 
-TEST(SegmentTable, TheIdThatWasFreedLastComesFirst) {
+TEST(SegmentTable, ReusesTheLastFreedIdFirst) {
     SegmentTable table(10);
     for (uint32_t block = 0; block < 6; ++block) table.Alloc(table.NewSegment(), block, 1);
     table.Free(2);
@@ -67,7 +67,7 @@ TEST(SegmentTable, TheIdThatWasFreedLastComesFirst) {
     EXPECT_EQ(table.NewSegment(), 6u);
 }
 
-TEST(ClusterBlockArranger, OrdersTheBlocksByKeyOnceTheyHaveSettled) {
+TEST(ClusterBlockArranger, SortsBlocksByKeyWhenNothingChanges) {
     SegmentTable table(100);
     ClusterBlockArranger arranger(table);
     const ClusterKey keys[] = {{}, {.y = 1, .x = 5}, {.y = 0, .x = 9}, {.y = 0, .x = 9}};

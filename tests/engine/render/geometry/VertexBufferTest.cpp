@@ -13,9 +13,9 @@ using device::StreamAssignment;
 using VertexFormatTest = RecordedGeometry;
 using VertexBufferTest = RecordedGeometry;
 using VertexBufferDraws = DrawnGeometry;
-KIVO_DRAWN_BOTH_WAYS(VertexBufferDraws);
+KIVO_WITH_AND_WITHOUT_DRAW_LIST(VertexBufferDraws);
 
-TEST_F(VertexFormatTest, EqualDescriptionsAreOneFormat) {
+TEST_F(VertexFormatTest, EqualDescriptionsShareOneFormat) {
     const device::SharedAssignment layout = device::GetPosNormalStreamAssignment();
     IVertexFormat *format = managers->GetVertexFormat({layout});
     EXPECT_EQ(managers->GetVertexFormat({.layout = std::make_shared<StreamAssignment>(*layout), .userParams = {1, 2}}),
@@ -33,7 +33,7 @@ TEST_F(VertexFormatTest, EqualDescriptionsAreOneFormat) {
     for (uint32_t variant : {4, 6, 7, 9}) EXPECT_FALSE(format->GetDeclaration(InstanceLayout(variant)));
 }
 
-TEST_F(VertexFormatTest, InstancingLeavesTheVerticesAsTheyLie) {
+TEST_F(VertexFormatTest, InstancingKeepsTheVertexLayout) {
     const auto taken = Semantic(15);
     device::VertexElements elements;
     for (Semantic semantic : {Semantic::Position, Semantic::Normal, taken})
@@ -51,7 +51,7 @@ TEST_F(VertexFormatTest, InstancingLeavesTheVerticesAsTheyLie) {
     EXPECT_FALSE(layout.GetStream(1).instanceData);
 }
 
-TEST_F(VertexFormatTest, OnlyColoursAndTextureSetsCountByTheUsageIndex) {
+TEST_F(VertexFormatTest, OnlyColorsAndTexCoordsUseTheUsageIndex) {
     EXPECT_EQ(SemanticFromUsage(5, 7), Semantic::TexCoord7);
     EXPECT_EQ(SemanticFromUsage(10, 1), Semantic::Color1);
     EXPECT_EQ(SemanticFromUsage(2, 1), Semantic::BlendIndices);
@@ -59,7 +59,7 @@ TEST_F(VertexFormatTest, OnlyColoursAndTextureSetsCountByTheUsageIndex) {
     EXPECT_TRUE(log.Has("Unknown Vertex Usage Element!"));
 }
 
-TEST_P(VertexBufferDraws, WithoutIndicesFromAnOffset) {
+TEST_P(VertexBufferDraws, SupportOffsetsWithoutIndices) {
     const std::array cells{grid.Triangles(0, 'w'), grid.Triangles(1, 'r'), grid.Triangles(2, 'g'),
                            grid.Triangles(7, 'b')};
     IVertexBuffer &buffer = *managers->CreateVertexBuffer(&managers.GetColorFormat(false), "");
@@ -71,7 +71,7 @@ TEST_P(VertexBufferDraws, WithoutIndicesFromAnOffset) {
     EXPECT_EQ(g_frameCounters.primitives, 4);
 }
 
-TEST_P(VertexBufferDraws, WithIndicesFromTwoStreams) {
+TEST_P(VertexBufferDraws, SupportIndicesAndTwoStreams) {
     auto layout = std::make_shared<StreamAssignment>(*device::GetPosColorStreamAssignment());
     layout->SetStream(1, 1);
     std::vector<std::array<float, 3>> positions;
@@ -94,7 +94,7 @@ TEST_P(VertexBufferDraws, WithIndicesFromTwoStreams) {
     EXPECT_EQ(Show(buffer, {.ranges = ranges}), "r..b ....");
 }
 
-TEST_F(VertexBufferTest, RangesThatFollowEachOtherAreOneDraw) {
+TEST_F(VertexBufferTest, MergesAdjacentRanges) {
     IVertexBuffer &buffer = *managers->CreateVertexBuffer(&managers.GetColorFormat(true), "");
     buffer.SetIndexBuffer(MakeIndices(kQuadIndices));
     auto draw = [&](PrimitiveType type, uint32_t secondStart) {
@@ -115,7 +115,7 @@ TEST_F(VertexBufferTest, RangesThatFollowEachOtherAreOneDraw) {
     EXPECT_EQ(Drawn(0).modelName.View(), "oak");
 }
 
-TEST_F(VertexBufferTest, NothingIsDrawnFromUserMemoryOrWithoutAFormat) {
+TEST_F(VertexBufferTest, RefusesUserMemoryAndMissingFormats) {
     IVertexBuffer &buffer = *managers->CreateVertexBuffer({.userMemory = true}, "");
     EXPECT_TRUE(log.Has("m_usermem_enable is deprecated"));
     const DrawRange range{.primitiveCount = 1};
@@ -126,7 +126,7 @@ TEST_F(VertexBufferTest, NothingIsDrawnFromUserMemoryOrWithoutAFormat) {
     EXPECT_TRUE(device.draws.empty());
 }
 
-TEST_F(VertexBufferTest, CountersAndReportTellWhatIsOnTheDevice) {
+TEST_F(VertexBufferTest, CountersAndReportContainDeviceBuffers) {
     const auto shared = MakeVertices(std::vector<std::byte>(2048));
     auto makeBuffer = [&](const char *name, const std::shared_ptr<rm::KVResource> &vertices) {
         IVertexBuffer *buffer = managers->CreateVertexBuffer(&managers.GetColorFormat(true), name);

@@ -16,9 +16,9 @@ protected:
         return record;
     }
 };
-KIVO_DRAWN_BOTH_WAYS(DynamicPoolDraws);
+KIVO_WITH_AND_WITHOUT_DRAW_LIST(DynamicPoolDraws);
 
-TEST_P(DynamicPoolDraws, EachFrameShowsItsOwn) {
+TEST_P(DynamicPoolDraws, EachFrameShowsItsOwnData) {
     // A vertex buffer has room for three quads, and an index buffer for two.
     IVertexPoolDynamic &pool = *managers->CreateDynamicVertexPool(200, 12, "");
     for (std::string_view cells : {"rgbwycmr", "b", "", "gggggrrr", "wy"}) {
@@ -46,7 +46,7 @@ TEST_P(DynamicPoolDraws, WithoutIndices) {
     EXPECT_EQ(Show(fill, [&] { pool.Draw({.indices = records}); }), ".... c...");
 }
 
-TEST_P(DynamicPoolDraws, OtherIndicesOverTheSameVertices) {
+TEST_P(DynamicPoolDraws, DifferentIndicesCanShareVertices) {
     IVertexPoolDynamic &pool = *managers->CreateDynamicVertexPool(4096, 100, "");
     int32_t shared = -1;
     auto fill = [&] {
@@ -61,7 +61,7 @@ TEST_P(DynamicPoolDraws, OtherIndicesOverTheSameVertices) {
     EXPECT_EQ(Show(fill, [&] { pool.Draw({.indices = {&shared, 1}}); }), "...g ....");
 }
 
-TEST_P(DynamicPoolDraws, WhatComesAfterTheCommitIsDrawnToo) {
+TEST_P(DynamicPoolDraws, DrawsDataAddedAfterTheCommit) {
     IVertexPoolDynamic &pool = *managers->CreateDynamicVertexPool(4096, 100, "");
     int32_t early = -1;
     auto draw = [&] {
@@ -76,7 +76,7 @@ TEST_P(DynamicPoolDraws, WhatComesAfterTheCommitIsDrawnToo) {
 
 using DynamicPoolTest = RecordedGeometry;
 
-TEST_F(DynamicPoolTest, OnlyTheLastRecordGrowsAndOnlyWithinItsBuffers) {
+TEST_F(DynamicPoolTest, OnlyTheLastRecordCanGrow) {
     IVertexPoolDynamic &pool = *managers->CreateDynamicVertexPool(160, 12, "");
     IVertexFormat &format = managers.GetColorFormat(true); // 16 bytes per vertex
     EXPECT_FALSE(pool.ExtendDraw(-1, 1, 0));
@@ -90,7 +90,7 @@ TEST_F(DynamicPoolTest, OnlyTheLastRecordGrowsAndOnlyWithinItsBuffers) {
     EXPECT_EQ(pool.GetIndexPointer(2), pool.GetIndexPointer(0) + 9);
 }
 
-TEST_F(DynamicPoolTest, RefusesWhatNoBufferHoldsAndNeverMovesItsMemory) {
+TEST_F(DynamicPoolTest, RefusesTooLargeRecordsAndKeepsItsMemory) {
     IVertexPoolDynamic &pool = *managers->CreateDynamicVertexPool(65536, 300, "");
     IVertexFormat &format = managers.GetColorFormat(true); // 16 bytes per vertex
     ASSERT_EQ(pool.AddDraw(2500, 1, format, kTriangles), 0);

@@ -29,11 +29,11 @@ protected:
     IVertexPool &MakePool(bool indexed, PrimitiveType type = PrimitiveType::TriangleList) {
         return *managers->CreateVertexPool(&managers.GetColorFormat(indexed), type, {}, "");
     }
-    void Churn(bool drawListMode);
+    void ChangeRandomly(bool drawListMode);
 };
-KIVO_DRAWN_BOTH_WAYS(VertexPoolDraws);
+KIVO_WITH_AND_WITHOUT_DRAW_LIST(VertexPoolDraws);
 
-TEST_P(VertexPoolDraws, FromStreamsAndFromElements) {
+TEST_P(VertexPoolDraws, AcceptStreamsAndElements) {
     IVertexPool &pool = MakePool(true);
     const auto whole = grid.Quad(0, 'r');
     const int32_t first = AddQuad(pool, whole.data());
@@ -57,7 +57,7 @@ TEST_P(VertexPoolDraws, FromStreamsAndFromElements) {
     for (int frame = 0; frame < 4; ++frame) EXPECT_EQ(ShowBlocks(pool, {second, first}), "r... ..g.");
 }
 
-TEST_P(VertexPoolDraws, BlocksWithoutIndices) {
+TEST_P(VertexPoolDraws, SupportBlocksWithoutIndices) {
     const std::array cells{grid.Triangles(0, 'r'), grid.Triangles(1, 'g'), grid.Triangles(2, 'b')};
     for (bool indexedFormat : {false, true}) {
         IVertexPool &pool = MakePool(indexedFormat);
@@ -72,7 +72,7 @@ TEST_P(VertexPoolDraws, BlocksWithoutIndices) {
     }
 }
 
-TEST_P(VertexPoolDraws, StripsStayApart) {
+TEST_P(VertexPoolDraws, StripsAreNotConnected) {
     IVertexPool &pool = MakePool(true, PrimitiveType::TriangleStrip);
     const std::array quads{grid.Quad(0, 'w'), grid.Quad(7, 'y')};
     const uint16_t strip[] = {0, 1, 3, 2};
@@ -80,7 +80,7 @@ TEST_P(VertexPoolDraws, StripsStayApart) {
     EXPECT_EQ(ShowBlocks(pool, {0, 1}), "w... ...y");
 }
 
-TEST_P(VertexPoolDraws, ALatePoolForgetsItsPlacesWithEachFrame) {
+TEST_P(VertexPoolDraws, LatePoolsResetTheirBlocksEachFrame) {
     const uint32_t usages[] = {kLateStream};
     IVertexPool &pool = *managers->CreateVertexPool({device::GetPosColorStreamAssignment(), true, usages},
                                                     PrimitiveType::TriangleList, {}, "");
@@ -94,7 +94,7 @@ TEST_P(VertexPoolDraws, ALatePoolForgetsItsPlacesWithEachFrame) {
 
 // Each cell has at most one block, whose source arrays are freed as soon as it is removed. Blocks have many unused
 // vertices, so that segments fill up. Each frame draws some of the blocks, and only these may be visible.
-void VertexPoolDraws::Churn(bool drawListMode) {
+void VertexPoolDraws::ChangeRandomly(bool drawListMode) {
     struct Cell {
         int32_t block = -1;
         char letter;
@@ -157,14 +157,14 @@ void VertexPoolDraws::Churn(bool drawListMode) {
     pool.Release();
 }
 
-TEST_P(VertexPoolDraws, NoBlockShowsAnothersVertices) { Churn(false); }
-TEST_P(VertexPoolDraws, NorInDrawListMode) { Churn(true); }
-TEST_P(VertexPoolDraws, NorWithDynamicBatching) {
+TEST_P(VertexPoolDraws, BlocksNeverMixTheirVertices) { ChangeRandomly(false); }
+TEST_P(VertexPoolDraws, BlocksNeverMixTheirVerticesInDrawListMode) { ChangeRandomly(true); }
+TEST_P(VertexPoolDraws, BlocksNeverMixTheirVerticesWithDynamicBatching) {
     g_renderSwitches.dynamicBatching = true;
-    Churn(false);
+    ChangeRandomly(false);
 }
 
-// --- What the device is told
+// --- Calls of the device
 
 class VertexPoolTest : public RecordedGeometry {
 protected:
@@ -182,7 +182,7 @@ protected:
         *managers->CreateVertexPool(&managers.GetColorFormat(true), PrimitiveType::TriangleList, {}, "");
 };
 
-TEST_F(VertexPoolTest, NeighboursAreOneDrawForEachPairOfSegments) {
+TEST_F(VertexPoolTest, MergesAdjacentBlocks) {
     std::vector<int32_t> all;
     for (int i = 0; i < 10000; ++i) all.push_back(AddQuad(pool, vertices.data(), 8));
     pool.Commit();
@@ -193,7 +193,7 @@ TEST_F(VertexPoolTest, NeighboursAreOneDrawForEachPairOfSegments) {
     EXPECT_EQ(Drawn(1).vertexCount, 8 * (10000 - 8192u));
 }
 
-TEST_F(VertexPoolTest, OnlyWhatHasChangedIsLocked) {
+TEST_F(VertexPoolTest, LocksOnlyChangedData) {
     for (int i = 0; i < 3; ++i) AddQuad(pool, vertices.data());
     pool.Commit();
     Draw({0});
@@ -211,7 +211,7 @@ TEST_F(VertexPoolTest, OnlyWhatHasChangedIsLocked) {
     EXPECT_EQ(indexWrites.size(), 2u);
 }
 
-TEST_F(VertexPoolTest, TheDrawListMakesNeighbours) {
+TEST_F(VertexPoolTest, TheDrawListOrdersBlocks) {
     pool.SetDrawListMode(true);
     for (int i = 0; i < 5; ++i) AddQuad(pool, vertices.data());
     auto frame = [&](const std::vector<int32_t> &list, const std::vector<int32_t> &drawn) {
@@ -228,7 +228,7 @@ TEST_F(VertexPoolTest, TheDrawListMakesNeighbours) {
     EXPECT_EQ(Drawn(0).startIndex, 0u);
 }
 
-TEST_F(VertexPoolTest, IdsAreFreeFromTheNextCommitOn) {
+TEST_F(VertexPoolTest, FreedIdsAreReusedAfterACommit) {
     for (int i = 0; i < 4; ++i) AddQuad(pool, vertices.data());
     for (int32_t block : {2, 0, 2, 99, -1}) pool.RemoveGeometry(block);
     EXPECT_EQ(pool.AddGeometry(1, 1), 4);
@@ -244,7 +244,7 @@ TEST_F(VertexPoolTest, IdsAreFreeFromTheNextCommitOn) {
     EXPECT_EQ(Drawn(0).minIndex + Drawn(0).startIndex, 0u);
 }
 
-TEST_F(VertexPoolTest, WhatNoSegmentHoldsLeavesNoTrace) {
+TEST_F(VertexPoolTest, TooLargeBlocksLeaveNoTrace) {
     const auto &inside = static_cast<const VertexPool &>(pool);
     EXPECT_FALSE(pool.Place(pool.AddGeometry(65537, 1), BlockWhole));
     EXPECT_FALSE(pool.Place(pool.AddGeometry(3, 65537), BlockWhole));
@@ -253,7 +253,7 @@ TEST_F(VertexPoolTest, WhatNoSegmentHoldsLeavesNoTrace) {
     AddQuad(pool, vertices.data(), 65536);
 }
 
-TEST_F(VertexPoolTest, ThePartsArePlacedApart) {
+TEST_F(VertexPoolTest, PlacesPartsSeparately) {
     for (int i = 0; i < 2; ++i) AddQuad(pool, vertices.data());
     pool.Unplace(BlockIndices);
     Draw({0, 1});
@@ -265,7 +265,7 @@ TEST_F(VertexPoolTest, ThePartsArePlacedApart) {
     EXPECT_EQ(Drawn(0).startIndex, 0u);
 }
 
-TEST_F(VertexPoolTest, ARefusedBufferIsAskedForAgain) {
+TEST_F(VertexPoolTest, RetriesAFailedBuffer) {
     AddQuad(pool, vertices.data());
     device.failingCreation = 1;
     pool.Commit();
@@ -277,7 +277,7 @@ TEST_F(VertexPoolTest, ARefusedBufferIsAskedForAgain) {
     EXPECT_EQ(device.draws.size(), 1u);
 }
 
-TEST_F(VertexPoolTest, OnlyTheBlockThatWasDrawnLastIsCloned) {
+TEST_F(VertexPoolTest, OnlyTheLastDrawnBlockIsCloned) {
     for (int i = 0; i < 2; ++i) AddQuad(pool, vertices.data());
     for (auto [block, operation] : {std::pair(0, "DrawIndice"), {0, "DrawCloneIndice"}, {1, "DrawIndice"}}) {
         Draw({block}, true);
@@ -285,7 +285,7 @@ TEST_F(VertexPoolTest, OnlyTheBlockThatWasDrawnLastIsCloned) {
     }
 }
 
-TEST(GeometryBlock, ElementsAreInterleavedAndMissingOnesAreZero) {
+TEST(GeometryBlock, InterleavesElementsAndFillsMissingOnesWithZero) {
     const float positions[] = {1, 2, 3, 4, 5, 6}, normals[] = {7, 8, 9, 10, 11, 12};
     GeometryBlock block{.vertexCount = 2, .elements = {positions, normals}};
     std::array<float, 12> out;

@@ -79,7 +79,7 @@ struct MaterialDrawTest : testing::Test {
 };
 
 // A red card with a transparent right half, in front of a blue background. A green card behind it is drawn later.
-TEST_F(MaterialDrawTest, EveryTransparentModeShowsAsItSays) {
+TEST_F(MaterialDrawTest, ShowsAllTransparentModes) {
     const struct {
         uint32_t mode;
         uint32_t left, right;                   // colors without the green card
@@ -105,17 +105,17 @@ TEST_F(MaterialDrawTest, EveryTransparentModeShowsAsItSays) {
             EXPECT_EQ(both.At(16, 32) != Rgb(0x00ff00), row.hidesBehindLeft);
             EXPECT_EQ(both.At(48, 32) != Rgb(0x00ff00), row.hidesBehindRight);
         }
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 }
 
-TEST_F(MaterialDrawTest, FogHidesWhatIsAddedAndPutsNothingInItsPlace) {
+TEST_F(MaterialDrawTest, FogHidesAdditiveMaterials) {
     environment.fog = {.mode = 4, .color = {1, 1, 1, 1}, .start = 1, .end = 2};
     const MaterialPtr flare = Load({.values = {{"Tex0", "red.png"}}, .mode = 5});
     const MaterialPtr wall = Load({.values = {{"Tex0", "red.png"}}});
     EXPECT_EQ(Show({{flare.get(), -1, 0}, {wall.get(), 0, 1}}).Letters(2, 1), "bw");
 }
 
-TEST_F(MaterialDrawTest, TexturesShiftTurnScaleMirrorAndScroll) {
+TEST_F(MaterialDrawTest, AppliesTextureTransformsAndScrolling) {
     const struct {
         tests::XmlAttributes stage;
         const char *letters;
@@ -141,7 +141,7 @@ TEST_F(MaterialDrawTest, TexturesShiftTurnScaleMirrorAndScroll) {
     EXPECT_EQ(Show({{mirrored.get(), -1, 0}, {repeated.get(), 0, 1}}).Letters(8, 2), "rggrrgrg bwwbbwbw");
 }
 
-TEST_F(MaterialDrawTest, ATextureWithItsAlphaBesideItTakesTheShaderThatReadsBoth) {
+TEST_F(MaterialDrawTest, SeparateAlphaTexturesUseTheirOwnShader) {
     image::KTXFile file;
     file.glType = 0x1401, file.glFormat = 0x1908; // 8-bit RGBA
     file.width = 4, file.height = 1;
@@ -164,7 +164,7 @@ TEST_F(MaterialDrawTest, ATextureWithItsAlphaBesideItTakesTheShaderThatReadsBoth
     EXPECT_EQ(Show({{material.get()}}).Letters(4, 1), "wwbb");
 }
 
-TEST_F(MaterialDrawTest, AControllerChangesOneObjectAndNotItsNeighbour) {
+TEST_F(MaterialDrawTest, AControllerChangesOnlyItsObject) {
     rig.folder.Write("g.mtg", tests::MaterialGroupFile{.materials = {{{.values = {{"Tex0", "red.png"}}}}}}.Text());
     const MaterialGroupDataPtr data = renderer.LoadMaterialGroupData("g.mtg");
     const MaterialGroupPtr left = renderer.CreateMaterialGroup(), right = renderer.CreateMaterialGroup();
@@ -188,10 +188,10 @@ TEST_F(MaterialDrawTest, AControllerChangesOneObjectAndNotItsNeighbour) {
     EXPECT_EQ(show().At(16, 32), Rgb(0x007fff, 1));
     left->ResetAll();
     EXPECT_EQ(show().Letters(2, 1), "rr");
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 }
 
-TEST_F(MaterialDrawTest, ASecondRunShowsTheSamePictureFromTheCache) {
+TEST_F(MaterialDrawTest, TheCacheGivesTheSameImageInASecondRun) {
     struct Game : tests::FakeGame {
         utils::XmlDoc *GetConfig() const override { return &config; }
         mutable utils::XmlDoc config;
@@ -221,7 +221,7 @@ TEST_F(MaterialDrawTest, ASecondRunShowsTheSamePictureFromTheCache) {
             rig.folder.Write(std::string("common/shader/") + name, "broken");
     RecordProperty("programs", keepsPrograms);
     EXPECT_EQ(run(), "r.rb");
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 
     renderer.DeleteEffectCacheFiles();
     EXPECT_FALSE(std::filesystem::exists("effect_cache"));
@@ -230,7 +230,7 @@ TEST_F(MaterialDrawTest, ASecondRunShowsTheSamePictureFromTheCache) {
     rig.Start({64, 64});
 }
 
-TEST_F(MaterialDrawTest, TheVideoLiesBehindTheScene) {
+TEST_F(MaterialDrawTest, TheVideoIsBehindTheScene) {
     const TexturePtr picture = renderer.CreateTexture("quarters.png");
     const MaterialPtr hole = Load({.values = {{"Tex0", "red.png"}}, .mode = 5});
     g_frameParams.video = picture.get();
@@ -243,7 +243,7 @@ TEST_F(MaterialDrawTest, TheVideoLiesBehindTheScene) {
     g_frameParams.video = nullptr;
 }
 
-TEST_F(MaterialDrawTest, ARandomTextureHasItsNoise) {
+TEST_F(MaterialDrawTest, RandomTexturesContainNoise) {
     auto show = [&](int32_t seed) {
         const MaterialPtr material = Load({});
         material->SetTexture("Tex0", renderer.CreateRandomTexture({seed, 0.25f, image::PF_A8R8G8B8, 64, 64}).get());
@@ -262,7 +262,7 @@ TEST_F(MaterialDrawTest, ARandomTextureHasItsNoise) {
     EXPECT_FALSE(renderer.CreateRandomTexture({1, 0.25f, image::PF_A8R8G8B8, 1 << 16, 1 << 16}));
 }
 
-TEST_F(MaterialDrawTest, ASkipLevelTakesTheLargestLevelsOffDdsFiles) {
+TEST_F(MaterialDrawTest, SkipLevelRemovesTheLargestLevelsOfDdsFiles) {
     const char *name = "common/textures/mipmap_debug.dds";
     const TextureSize whole = renderer.CreateTexture(name)->GetSurfaceSize();
     for (const auto &[level, width] : {std::pair(2u, whole.width / 4), {99, 1}, {0, whole.width}}) {

@@ -27,7 +27,7 @@ struct MaterialGroupTest : testing::Test, MaterialWorld, IMaterialGroupCallback 
                               {{.name = "b", .technique = kPlain}},
                               {{.name = "c", .technique = kPlain}}}};
     }
-    void OnMaterialsChanged() override { ++told; }
+    void OnMaterialsChanged() override { ++notifications; }
     IMaterial &First() const { return *group->GetMaterial(0); }
     IMaterialController &Layer(int32_t layer) const { return *group->GetController(layer); }
     // Returns the value that a draw uses: the last of the attached values.
@@ -40,10 +40,10 @@ struct MaterialGroupTest : testing::Test, MaterialWorld, IMaterialGroupCallback 
 
     MaterialGroupDataMgr::Ptr data;
     MaterialGroupPtr group = MaterialGroup::Create();
-    int told = 0;
+    int notifications = 0;
 };
 
-TEST_F(MaterialGroupTest, EveryVersionGivesMaterialsSlotsAndIds) {
+TEST_F(MaterialGroupTest, LoadsAllVersions) {
     const struct {
         uint32_t version;
         const char *name;
@@ -73,7 +73,7 @@ TEST_F(MaterialGroupTest, EveryVersionGivesMaterialsSlotsAndIds) {
     }
 }
 
-TEST_F(MaterialGroupTest, WhatIsSavedLoadsAsTheSameGroup) {
+TEST_F(MaterialGroupTest, SavesAndLoadsTheSameGroup) {
     const std::string saved = Save(*data);
     EXPECT_THAT(saved, testing::HasSubstr("<Material_0 Type=\"0\" Id=\"00000001-00000002-00000003-FFFFFFFE\">"));
     const auto again = groups.LoadFromMemory(saved);
@@ -86,7 +86,7 @@ TEST_F(MaterialGroupTest, WhatIsSavedLoadsAsTheSameGroup) {
     EXPECT_EQ(data->IndexOf(clone->GetMaterial(1)), -1);
 }
 
-TEST_F(MaterialGroupTest, CountsAreNotBelieved) {
+TEST_F(MaterialGroupTest, ChecksCountsInFiles) {
     MaterialGroupFile file = Three(258);
     file.slots = {{{1000}, {7}}};
     file.lies = {{"SlotCount", INT32_MAX}, {"LevelCount", INT32_MAX}};
@@ -105,7 +105,7 @@ TEST_F(MaterialGroupTest, CountsAreNotBelieved) {
     EXPECT_TRUE(files.log.Has("mtl_id out of range!"));
 }
 
-TEST_F(MaterialGroupTest, OneBadMaterialRefusesTheFileAndTheOldOnesStay) {
+TEST_F(MaterialGroupTest, AnInvalidMaterialRefusesTheFile) {
     const std::string before = Save(*data);
     for (const MaterialGroupFile::Entry &bad : {MaterialGroupFile::Entry{.file = "none.mtl"}, {{.type = "Simple"}}}) {
         MaterialGroupFile file = Three();
@@ -115,7 +115,7 @@ TEST_F(MaterialGroupTest, OneBadMaterialRefusesTheFileAndTheOldOnesStay) {
     }
 }
 
-TEST_F(MaterialGroupTest, MaterialsAreSharedUntilTheGroupChangesThem) {
+TEST_F(MaterialGroupTest, SharesMaterialsUntilTheyChange) {
     const std::function<void()> changes[] = {
         [&] { group->SetDiffuse(0xff102030); },
         [&] { group->SetCullBack(false); },
@@ -130,10 +130,10 @@ TEST_F(MaterialGroupTest, MaterialsAreSharedUntilTheGroupChangesThem) {
         group = MaterialGroup::Create();
         group->AddData(data.get());
         group->SetCallback(this);
-        told = 0;
+        notifications = 0;
         EXPECT_EQ(group->GetMaterial(2), data->GetMaterial(2));
         change();
-        EXPECT_EQ(told, 1);
+        EXPECT_EQ(notifications, 1);
         EXPECT_NE(Save(First()), Save(*data->GetMaterial(0)));
         EXPECT_EQ(Save(*data), before);
 
@@ -143,7 +143,7 @@ TEST_F(MaterialGroupTest, MaterialsAreSharedUntilTheGroupChangesThem) {
     }
 }
 
-TEST_F(MaterialGroupTest, WhoeverTakesTheLastDifferenceBackGivesTheCopiesUp) {
+TEST_F(MaterialGroupTest, DropsCopiesWithoutDifferences) {
     const uint32_t own = First().GetDiffuse();
     const struct {
         std::function<void()> change, back;
@@ -182,30 +182,30 @@ TEST_F(MaterialGroupTest, WhoeverTakesTheLastDifferenceBackGivesTheCopiesUp) {
     }
 }
 
-TEST_F(MaterialGroupTest, WhoGivesCopiesUpTakesWhatTheSourcesHaveGotMeanwhile) {
-    for (uint32_t colour = 0xff102030; const auto &[change, back] : std::vector<std::array<std::function<void()>, 2>>{
-                                           {[&] { Layer(0).SetFloat("Gloss", 5); }, [&] { Layer(0).Reset(); }},
-                                           {[&] { Layer(2).SetAlpha(0.5f); }, [&] { Layer(2).SetAlpha(1); }},
-                                           {[&] { group->SetOpacity(0.5f); }, [&] { group->SetOpacity(1); }}}) {
+TEST_F(MaterialGroupTest, DroppingCopiesRestoresTheCurrentSources) {
+    for (uint32_t color = 0xff102030; const auto &[change, back] : std::vector<std::array<std::function<void()>, 2>>{
+                                          {[&] { Layer(0).SetFloat("Gloss", 5); }, [&] { Layer(0).Reset(); }},
+                                          {[&] { Layer(2).SetAlpha(0.5f); }, [&] { Layer(2).SetAlpha(1); }},
+                                          {[&] { group->SetOpacity(0.5f); }, [&] { group->SetOpacity(1); }}}) {
         change();
         EXPECT_NE(&First(), data->GetMaterial(0));
-        data->GetMaterial(0)->SetDiffuse(++colour);
+        data->GetMaterial(0)->SetDiffuse(++color);
         back();
-        EXPECT_EQ(First().GetDiffuse(), colour);
+        EXPECT_EQ(First().GetDiffuse(), color);
     }
 }
 
-TEST_F(MaterialGroupTest, CopiesThatAreNotTheGamesOwnFollowTheirSources) {
+TEST_F(MaterialGroupTest, UnchangedCopiesFollowTheirSources) {
     IMaterial &source = *data->GetMaterial(0);
-    uint32_t colour = 0xff102030;
+    uint32_t color = 0xff102030;
     const auto follows = [&] {
-        source.SetDiffuse(++colour);
-        source.GetParamTable()->SetFloat("Gloss", float(colour & 0xff));
-        told = 0;
+        source.SetDiffuse(++color);
+        source.GetParamTable()->SetFloat("Gloss", float(color & 0xff));
+        notifications = 0;
         MaterialGroup::SyncCopies();
-        const bool hasTold = told > 0;
+        const bool hasNotified = notifications > 0;
         MaterialGroup::SyncCopies(); // there must be nothing left to change
-        return First().GetDiffuse() == colour && Drawn("Gloss") == float(colour & 0xff) && told == hasTold;
+        return First().GetDiffuse() == color && Drawn("Gloss") == float(color & 0xff) && notifications == hasNotified;
     };
     group->SetOpacity(0.5f);
     Layer(IMaterialGroup::kEffectController).SetAlpha(0.5f);
@@ -226,7 +226,7 @@ TEST_F(MaterialGroupTest, CopiesThatAreNotTheGamesOwnFollowTheirSources) {
     EXPECT_FALSE(follows());
 }
 
-TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
+TEST_F(MaterialGroupTest, TheHighestLayerWins) {
     for (const int32_t layer : {3, 1}) {
         Layer(layer).LoadTechnique(1, layer == 3 ? kPlain : "fx/rich.fx::TBlend");
         Layer(layer).SetMacro("WIND", std::to_string(layer).c_str());
@@ -259,7 +259,7 @@ TEST_F(MaterialGroupTest, TheHigherLayerWinsAndItsResetBringsBackTheLower) {
     EXPECT_EQ(group->GetController(4), nullptr);
 }
 
-TEST_F(MaterialGroupTest, ATechniqueThatThereIsNotChangesNothing) {
+TEST_F(MaterialGroupTest, MissingTechniquesChangeNothing) {
     const ITechnique *before = First().GetTechnique();
     for (const char *name : {"fx/lost.fx::TShader", "fx/rich.fx::TLost", ""}) {
         EXPECT_FALSE(Layer(1).LoadTechnique(1, name)) << name;
@@ -268,7 +268,7 @@ TEST_F(MaterialGroupTest, ATechniqueThatThereIsNotChangesNothing) {
     }
 }
 
-TEST_F(MaterialGroupTest, AModeThatCutsOutLeavesALayersOwnMacroBehind) {
+TEST_F(MaterialGroupTest, AlphaTestModeKeepsTheMacroOfALayer) {
     Layer(1).SetMacro("ALPHA_TEST_ENABLE", "TRUE");
     group->RebuildTechniques();
     Layer(2).SetTransparentMode(AlphaTest);
@@ -276,7 +276,7 @@ TEST_F(MaterialGroupTest, AModeThatCutsOutLeavesALayersOwnMacroBehind) {
     EXPECT_EQ(Compiled(First(), "ALPHA_TEST_ENABLE"), "TRUE");
 }
 
-TEST_F(MaterialGroupTest, AGamesListOfMacrosLimitsItsOwnChoicesAlone) {
+TEST_F(MaterialGroupTest, MacroDefinitionsLimitOnlyTheChoicesOfTheGame) {
     ShaderMacroMgr::Instance().SetDefinitions({{"OTHER", {"1"}}});
     TechniqueMgr::Instance().PurgeUnreferenced(); // so that the list applies to the effects
     Layer(IMaterialGroup::kScriptController).SetMacro("WIND", "2");
@@ -291,7 +291,7 @@ TEST_F(MaterialGroupTest, AGamesListOfMacrosLimitsItsOwnChoicesAlone) {
     EXPECT_EQ(Compiled(*later, "ALPHA_TEST_ENABLE"), "TRUE");
 }
 
-TEST_F(MaterialGroupTest, ATextureInMotionMovesOnInACopy) {
+TEST_F(MaterialGroupTest, CopiedTexturesContinueToScroll) {
     First().EnableTexTrans(true);
     First().SetTexTransUSpeed(0, 1);
     First().GetTexTrans(0)->PlayU();
@@ -305,7 +305,7 @@ TEST_F(MaterialGroupTest, ATextureInMotionMovesOnInACopy) {
     EXPECT_GT(First().GetTexTrans(0)->GetUPosition(), position);
 }
 
-TEST_F(MaterialGroupTest, ValuesReachLaterMaterialsAndOutliveTheirController) {
+TEST_F(MaterialGroupTest, ValuesAffectLaterMaterials) {
     Layer(1).SetFloat("Gloss", 5);
     Layer(1).SetMacro("WIND", "2");
     group->Clear();
@@ -325,7 +325,7 @@ TEST_F(MaterialGroupTest, ValuesReachLaterMaterialsAndOutliveTheirController) {
     EXPECT_EQ(gloss, 6);
 }
 
-TEST_F(MaterialGroupTest, AValueOfAnotherTypeOrCountReplacesTheOne) {
+TEST_F(MaterialGroupTest, ValuesCanChangeTheirTypeAndCount) {
     IMaterialController &layer = Layer(1);
     group->EnableCopy();
     EXPECT_TRUE(layer.SetTextureByPath("x", "a.png"));
@@ -339,21 +339,21 @@ TEST_F(MaterialGroupTest, AValueOfAnotherTypeOrCountReplacesTheOne) {
     EXPECT_EQ(layer.FindParamBySemantic(ShaderSemantic::None), nullptr);
 }
 
-TEST_F(MaterialGroupTest, CopyToHandsOnTechniqueFloatsVectorsAndTextures) {
+TEST_F(MaterialGroupTest, CopyToCopiesTechniqueAndValues) {
     const MaterialGroupPtr other = MaterialGroup::Create();
     other->AddData(data.get());
-    const float colour[] = {1, 2, 3, 4};
+    const float color[] = {1, 2, 3, 4};
     IMaterialController &from = Layer(1), &to = *other->GetController(1);
     from.LoadTechnique(1, kPlain);
-    from.SetFloat("f", 1), from.SetVector4("v", colour), from.SetTextureByPath("t", "a.png"), from.SetInt("i", 1);
-    from.SetVector4BySemantic(ShaderSemantic::DiffuseMtl, colour);
+    from.SetFloat("f", 1), from.SetVector4("v", color), from.SetTextureByPath("t", "a.png"), from.SetInt("i", 1);
+    from.SetVector4BySemantic(ShaderSemantic::DiffuseMtl, color);
     from.CopyTo(to);
     EXPECT_EQ(other->GetMaterial(0)->GetTechnique()->GetKeyText(), kPlain);
     EXPECT_TRUE(to.FindParam("f") && to.FindParam("v") && to.FindParam("t")->GetTexture());
     EXPECT_FALSE(to.FindParam("i") || to.FindParamBySemantic(ShaderSemantic::DiffuseMtl));
 }
 
-TEST_F(MaterialGroupTest, TargetsOfThePipelineAreFoundByName) {
+TEST_F(MaterialGroupTest, FindsPipelineTargetsByName) {
     const TexturePtr texture = TextureMgr::Instance().CreateTexture("a.png");
     MaterialController::SetTargetFinder(
         [&](std::string_view name, uint32_t) { return name == "glow" ? texture.get() : nullptr; });
@@ -364,7 +364,7 @@ TEST_F(MaterialGroupTest, TargetsOfThePipelineAreFoundByName) {
     MaterialController::SetTargetFinder(nullptr);
 }
 
-TEST_F(MaterialGroupTest, ASourceThatTheDataDropsStaysWithTheGroup) {
+TEST_F(MaterialGroupTest, KeepsSourcesThatTheDataRemoved) {
     data->SetMaterialByName("b", data->GetMaterial(2));
     data->RemoveMaterial(0);
     group->EnableCopy();
@@ -377,11 +377,11 @@ TEST_F(MaterialGroupTest, ASourceThatTheDataDropsStaysWithTheGroup) {
     group->SetCallback(&other);
     EXPECT_TRUE(files.log.Has("material group callback changed! do not support multiple callback"));
     group->AddData(data.get());
-    EXPECT_EQ(told, 2);
+    EXPECT_EQ(notifications, 2);
     EXPECT_EQ(group->GetMaterialCount(), 5);
 }
 
-TEST_F(MaterialGroupTest, ShaderLevelsSwapTechniquesForOneGroupOnly) {
+TEST_F(MaterialGroupTest, ShaderLevelsAffectOneGroupOnly) {
     ShaderConfig::Instance().Parse(std::string("<Effects><e Name='") + kRich + "' Level1='" + kPlain + "'/></Effects>");
     const MaterialGroupPtr low = MaterialGroup::Create();
     low->SetLevel(5);

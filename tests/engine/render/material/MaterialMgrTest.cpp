@@ -46,7 +46,7 @@ private:
     const std::string name_;
 };
 
-TEST_F(MaterialMgrTest, OneFileIsOneMaterialForAsLongAsSomebodyHoldsIt) {
+TEST_F(MaterialMgrTest, SharesAFileWhileItIsReferenced) {
     auto first = materials.CreateMaterial("m/a.mtl");
     ASSERT_TRUE(first);
     EXPECT_EQ(first->GetFlags(), IMaterial::kFromFile);
@@ -59,7 +59,7 @@ TEST_F(MaterialMgrTest, OneFileIsOneMaterialForAsLongAsSomebodyHoldsIt) {
     EXPECT_EQ(renderer.AddRefMaterialGroupData(resource.get()), nullptr);
 }
 
-TEST_F(MaterialMgrTest, FilesThatAreMissingOrBrokenGiveNothing) {
+TEST_F(MaterialMgrTest, MissingOrBrokenFilesGiveNull) {
     files.folder.Write("cut.mtl", MaterialFile{}.Binary().substr(0, 60));
     EXPECT_FALSE(materials.CreateMaterial("none.mtl") || materials.CreateMaterial("cut.mtl"));
     EXPECT_FALSE(groups.LoadMaterialGroupData("none.mtg") || groups.LoadFromMemory("<a"));
@@ -69,7 +69,7 @@ TEST_F(MaterialMgrTest, FilesThatAreMissingOrBrokenGiveNothing) {
     EXPECT_THAT(Report(), testing::Not(HasSubstr("ref_count")));
 }
 
-TEST_F(MaterialMgrTest, EachSlipInAFileIsToldOnceWithItsFile) {
+TEST_F(MaterialMgrTest, LogsEachMistakeOfAFileOnce) {
     MaterialFile right{
         .name = "bark",
         .technique = kRich,
@@ -90,12 +90,12 @@ TEST_F(MaterialMgrTest, EachSlipInAFileIsToldOnceWithItsFile) {
     EXPECT_FALSE(files.log.Has("[WARNING]"));
 
     int number = 0;
-    for (const auto &[root, told] : tests::MisspellEach({"Kivo", {}, {}, {right.ToNode()}}, {"Macro0"})) {
+    for (const auto &[root, warning] : tests::GetMisspelledCopies({"Kivo", {}, {}, {right.ToNode()}}, {"Macro0"})) {
         const std::string name = "slip" + std::to_string(number++) + ".mtl",
-                          line = "Material file " + name + ": " + told;
+                          line = "Material file " + name + ": " + warning;
         load(name, tests::EncodeTextXml(root));
-        const std::string complaints = files.GetComplaints();
-        EXPECT_TRUE(files.log.Has(line)) << line << "\nnot in\n" << complaints;
+        const std::string warnings = files.GetWarnings();
+        EXPECT_TRUE(files.log.Has(line)) << line << "\nnot in\n" << warnings;
         files.log.Clear();
         materials.CreateMaterial(name.c_str());
         EXPECT_FALSE(files.log.Has(line)) << line;
@@ -113,7 +113,7 @@ TEST_F(MaterialMgrTest, EachSlipInAFileIsToldOnceWithItsFile) {
     EXPECT_TRUE(files.log.Has("Material file older.mtl: unknown element <RenderStates>"));
 }
 
-TEST_F(MaterialMgrTest, WhatAnotherVariantOfTheEffectHasIsNoSlip) {
+TEST_F(MaterialMgrTest, AcceptsNamesOfOtherEffectVariants) {
     files.folder.Write("fx/lib.kfx", "#if BUMP\ntexture Relief;\n#endif\n");
     WriteEffect("fx/rich.kfx", "Bump BUMP Bool FALSE;", "\n#include \"lib.kfx\"\n");
     const MaterialFile file{.technique = kRich,
@@ -122,13 +122,13 @@ TEST_F(MaterialMgrTest, WhatAnotherVariantOfTheEffectHasIsNoSlip) {
     files.folder.Write("g.mtg", MaterialGroupFile{.materials = {{file}}}.Text());
     files.log.Clear();
     groups.LoadMaterialGroupData("g.mtg");
-    EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: unknown element <Releif>")) << files.GetComplaints();
+    EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: unknown element <Releif>")) << files.GetWarnings();
     EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: Macro0.Val cannot be \"MAYBE\""));
     EXPECT_TRUE(files.log.Has("MaterialGroup file g.mtg: Macro1.Key cannot be \"BMUP\""));
     EXPECT_FALSE(files.log.Has("Relief"));
 }
 
-TEST_F(MaterialMgrTest, TheGameGoesOnWhileTheLoaderCompiles) {
+TEST_F(MaterialMgrTest, TheGameContinuesWhileTheLoaderCompiles) {
     files.folder.Write("b.mtl", MaterialFile{.technique = kPlain}.Text());
     Gate gate("rich.kfx");
     AsyncData *task = nullptr;
@@ -151,7 +151,7 @@ TEST_F(MaterialMgrTest, TheGameGoesOnWhileTheLoaderCompiles) {
     task->Release();
 }
 
-TEST_F(MaterialMgrTest, ThreadsTakeAndDropOneFileWhileItIsAnimated) {
+TEST_F(MaterialMgrTest, ThreadsMayShareAnimatedMaterials) {
     files.folder.Write(
         "a.mtl",
         MaterialFile{.technique = kPlain, .stages = {{0, MaterialFile::Scroll(100, {{"USpeed", 1.f}})}}}.Text());
@@ -166,7 +166,7 @@ TEST_F(MaterialMgrTest, ThreadsTakeAndDropOneFileWhileItIsAnimated) {
     EXPECT_EQ(first.get() + second.get(), 600);
 }
 
-TEST_F(MaterialMgrTest, GlobalMacrosReachEveryMaterialAlsoWithoutSharing) {
+TEST_F(MaterialMgrTest, GlobalMacrosAffectAllMaterials) {
     files.loader.SetResObjectCache(false);
     auto gone = materials.CreateMaterial("m/a.mtl");
     const auto replaced = materials.CreateMaterial("m/a.mtl"), last = materials.CreateMaterial("m/a.mtl");
@@ -200,7 +200,7 @@ TEST_F(MaterialMgrTest, TheReportListsEveryMaterial) {
     EXPECT_THAT(report, HasSubstr(R"(<MaterialGroupData name="g.mtg" ref_count="1" mtl_count="2" />)"));
 }
 
-TEST_F(MaterialMgrTest, WhatOutlivesTheRendererIsReportedAndGoesWithItsHolder) {
+TEST_F(MaterialMgrTest, ReportsLeaks) {
     files.folder.Write("g.mtg", MaterialGroupFile{.materials = {{{.name = "inline", .technique = kPlain}}}}.Text());
     const auto data = groups.LoadMaterialGroupData("g.mtg");
     auto material = materials.CreateMaterial("m/a.mtl");

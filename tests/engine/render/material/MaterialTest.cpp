@@ -36,7 +36,7 @@ struct MaterialTest : testing::Test, MaterialWorld {
     }
 };
 
-TEST_F(MaterialTest, AFileGivesTechniqueValuesAndStates) {
+TEST_F(MaterialTest, LoadsTechniqueValuesAndStates) {
     for (const std::string &bytes : {Full().Text(), Full().Binary(), tests::EncodeTextXml(Full().ToNode())}) {
         const auto material = Load(bytes);
         ASSERT_TRUE(material);
@@ -59,7 +59,7 @@ TEST_F(MaterialTest, AFileGivesTechniqueValuesAndStates) {
     }
 }
 
-TEST_F(MaterialTest, WhatIsSavedLoadsAsTheSameMaterial) {
+TEST_F(MaterialTest, SavesAndLoadsTheSameMaterial) {
     MaterialFile file = Full();
     file.macros.pop_back(), file.macros.pop_back(); // macros that the engine sets are not saved
     const auto first = Load(file.Text());
@@ -84,7 +84,7 @@ TEST_F(MaterialTest, WhatIsSavedLoadsAsTheSameMaterial) {
     EXPECT_THAT(text, Not(HasSubstr("<Alpha ")));
 }
 
-TEST_F(MaterialTest, OlderVersionsHaveLess) {
+TEST_F(MaterialTest, LoadsOlderVersions) {
     for (const auto &[version, name] : {std::pair{258, "bark"}, {257, "bark"}, {256, ""}, {0, ""}}) {
         MaterialFile file = Full();
         file.version = version;
@@ -96,7 +96,7 @@ TEST_F(MaterialTest, OlderVersionsHaveLess) {
     }
 }
 
-TEST_F(MaterialTest, AMissingFlagIsWhatTheOneBeforeItIs) {
+TEST_F(MaterialTest, AMissingFlagHasTheValueOfThePreviousFlag) {
     auto flags = [&](tests::XmlAttributes states) {
         const auto material = Load(MaterialFile{.technique = kRich, .states = states}.Text());
         return std::array{material->GetLightingEnable(), material->GetSpecularEnable(), material->GetVColorEnable(),
@@ -106,7 +106,7 @@ TEST_F(MaterialTest, AMissingFlagIsWhatTheOneBeforeItIs) {
     EXPECT_EQ(flags({{"SpecularEnable", false}, {"CullBack", "perhaps"}}), (std::array{true, false, false, false}));
 }
 
-TEST_F(MaterialTest, TheModeOfAFileDecidesAlphaAndMacro) {
+TEST_F(MaterialTest, TheModeOfAFileSetsAlphaAndMacro) {
     const struct {
         MaterialFile file;
         TransparentMode mode;
@@ -134,7 +134,7 @@ TEST_F(MaterialTest, TheModeOfAFileDecidesAlphaAndMacro) {
     }
 }
 
-TEST_F(MaterialTest, OldTechniqueNamesLeadToTheBuiltInEffectOrItsSubstitute) {
+TEST_F(MaterialTest, OldTechniqueNamesSelectTheBuiltInEffect) {
     const auto normal = Load(MaterialFile{.type = "kivo", .technique = "<ModelNormalTech>"}.Text());
     EXPECT_EQ(normal->GetTechnique()->GetKeyText(), "<ModelNormalTech>::TNoShader");
     EXPECT_FALSE(normal->GetTechnique()->IsNull());
@@ -151,7 +151,7 @@ TEST_F(MaterialTest, OldTechniqueNamesLeadToTheBuiltInEffectOrItsSubstitute) {
     EXPECT_EQ(Load(file.Text())->GetTechnique(), normal->GetTechnique());
 }
 
-TEST_F(MaterialTest, ALoadThatFailsLeavesTheMaterialAsItWas) {
+TEST_F(MaterialTest, AFailedLoadChangesNothing) {
     const auto material = Load(Full().Text());
     const std::string before = Save(*material);
     for (const std::string &bytes : {MaterialFile{.type = "Simple", .technique = kPlain, .mode = 2}.Text(),
@@ -200,7 +200,7 @@ TEST_F(MaterialTest, ModesSelectStatesAndAlphaValues) {
     EXPECT_TRUE(Make("fx/rich.fx::TBlend")->IsTransparent());
 }
 
-TEST_F(MaterialTest, WhatFadingLeavesIsKnownBeforeTheNextDraw) {
+TEST_F(MaterialTest, OpacityAppliesBeforeTheNextDraw) {
     for (const TransparentMode mode : {Unset, Opaque, AlphaRZ}) {
         SCOPED_TRACE(int(mode));
         const auto material = Make();
@@ -215,7 +215,7 @@ TEST_F(MaterialTest, WhatFadingLeavesIsKnownBeforeTheNextDraw) {
     }
 }
 
-TEST_F(MaterialTest, AModeThatCutsOutTakesTheShaderThatDoes) {
+TEST_F(MaterialTest, AlphaTestModeSelectsItsShader) {
     const auto material = Make(), other = Make();
     material->SetTransparentMode(AlphaTest);
     EXPECT_EQ(Compiled(*material, "ALPHA_TEST_ENABLE"), "TRUE");
@@ -243,7 +243,7 @@ TEST_F(MaterialTest, AModeThatCutsOutTakesTheShaderThatDoes) {
     }
 }
 
-TEST_F(MaterialTest, ValuesAndMacrosSurviveAChangeOfTechnique) {
+TEST_F(MaterialTest, ValuesAndMacrosSurviveANewTechnique) {
     MaterialFile file = Full();
     file.macros = {{"WIND", "3"}};
     const auto material = Load(file.Text());
@@ -264,7 +264,7 @@ TEST_F(MaterialTest, ValuesAndMacrosSurviveAChangeOfTechnique) {
     EXPECT_EQ(Compiled(*material, "WIND"), "3");
 }
 
-TEST_F(MaterialTest, AnEffectSaysWhetherItsPicturesGetSmallerLevels) {
+TEST_F(MaterialTest, TheEffectDecidesAboutMipmaps) {
     for (const auto &[name, attribute, levels] :
          {std::tuple("photo", "SH_ENABLE=TRUE;", 2), {"table", "SH_ENABLE=TRUE;MIPMAP_ENABLE=FALSE;", 1}}) {
         files.folder.Write(std::string("fx/") + name + ".kfx",
@@ -287,16 +287,16 @@ TEST_F(MaterialTest, AnEffectSaysWhetherItsPicturesGetSmallerLevels) {
     }
 }
 
-TEST_F(MaterialTest, EveryColourReadsBackAsItWasSet) {
+TEST_F(MaterialTest, ColorsCanBeReadBackExactly) {
     const auto material = materials.CreateEmptyMaterial();
     for (uint32_t byte = 0; byte < 256; ++byte) {
-        const uint32_t colour = byte << 24 | (255 - byte) << 16 | (byte ^ 0x55) << 8 | (byte * 7 & 255);
-        material->SetSpecular(colour);
-        ASSERT_EQ(material->GetSpecular(), colour);
+        const uint32_t color = byte << 24 | (255 - byte) << 16 | (byte ^ 0x55) << 8 | (byte * 7 & 255);
+        material->SetSpecular(color);
+        ASSERT_EQ(material->GetSpecular(), color);
     }
 }
 
-TEST_F(MaterialTest, AnEmptyMaterialAnswersEverything) {
+TEST_F(MaterialTest, EmptyMaterialsReturnDefaults) {
     const auto material = materials.CreateEmptyMaterial();
     uint8_t alpha = 0;
     float speed;
@@ -314,7 +314,7 @@ TEST_F(MaterialTest, AnEmptyMaterialAnswersEverything) {
     EXPECT_THAT(Save(*materials.CloneMaterial(*material)), HasSubstr("Name=\"" + std::string(63, 'x') + '"'));
 }
 
-TEST_F(MaterialTest, KeysAndTheChangeMarkFollowEveryChange) {
+TEST_F(MaterialTest, EachChangeUpdatesKeysAndChangeFlag) {
     const std::function<void(IMaterial &)> changes[] = {
         [](IMaterial &m) { m.SetTextureFile("Tex0", "b.png"); },
         [](IMaterial &m) { m.SetTextureFile("Bump", "b.png"); },
@@ -341,7 +341,7 @@ TEST_F(MaterialTest, KeysAndTheChangeMarkFollowEveryChange) {
 }
 
 // Otherwise the drawing order would depend on the addresses of textures, and change from run to run.
-TEST_F(MaterialTest, TheSortKeyDoesNotDependOnWhereATextureLies) {
+TEST_F(MaterialTest, TheSortKeyDoesNotDependOnTextureAddresses) {
     const auto material = Make();
     std::vector<TexturePtr> others;
     std::set<uint32_t> keys;
@@ -357,7 +357,7 @@ TEST_F(MaterialTest, TheSortKeyDoesNotDependOnWhereATextureLies) {
     EXPECT_FALSE(keys.contains(material->GetSortKey()));
 }
 
-TEST_F(MaterialTest, CopyFromTakesValuesButNotTheMode) {
+TEST_F(MaterialTest, CopyFromKeepsTheTransparentMode) {
     const auto source = Load(Full().Text()), target = Make(kPlain);
     target->SetTransparentMode(BlendAdd);
     target->CopyFrom(*source, false);

@@ -31,7 +31,7 @@ struct MaterialTexTransTest : testing::Test, MaterialWorld {
     MaterialMgr::Ptr material;
 };
 
-TEST_F(MaterialTexTransTest, CoordinatesAreShiftedTurnedScaledAndMirrored) {
+TEST_F(MaterialTexTransTest, TransformsTextureCoordinates) {
     constexpr float quarter = std::numbers::pi_v<float> / 2;
     const struct {
         XmlAttributes stage;
@@ -55,7 +55,7 @@ TEST_F(MaterialTexTransTest, CoordinatesAreShiftedTurnedScaledAndMirrored) {
     EXPECT_FALSE(Stage(MaterialFile::Placement()).HasTransform());
 }
 
-TEST_F(MaterialTexTransTest, OffsetsAndAngleFollowTheirClocks) {
+TEST_F(MaterialTexTransTest, ScrollsAndRotatesOverTime) {
     const struct {
         XmlAttributes stage;
         int time;
@@ -78,7 +78,7 @@ TEST_F(MaterialTexTransTest, OffsetsAndAngleFollowTheirClocks) {
     EXPECT_EQ(Stage({{"TextureAnim", true}, {"USpeed", 0.5f}}).GetUSpeed(), 50);
 }
 
-TEST_F(MaterialTexTransTest, ALongFrameWhileLoadingDoesNotSlowTheClockForGood) {
+TEST_F(MaterialTexTransTest, ALongLoadingFrameDoesNotSlowTheAnimation) {
     FrameTimeControl::Instance().SetFixedFrameTime(5000);
     IMaterialTexTrans &transform = Stage(MaterialFile::Scroll(1000, {{"USpeed", 1.f}}));
     FrameTimeControl::Instance().SetFixedFrameTime(10);
@@ -86,7 +86,7 @@ TEST_F(MaterialTexTransTest, ALongFrameWhileLoadingDoesNotSlowTheClockForGood) {
     EXPECT_EQ(transform.GetUPosition(), 100);
 }
 
-TEST_F(MaterialTexTransTest, ClocksArePlayedStoppedAndSet) {
+TEST_F(MaterialTexTransTest, PlaysStopsAndSeeks) {
     IMaterialTexTrans &transform = Stage(MaterialFile::Scroll(1000, {{"USpeed", 1.f}, {"UEndOffset", 5.f}}));
     Play(100);
     transform.StopU();
@@ -106,7 +106,7 @@ TEST_F(MaterialTexTransTest, ClocksArePlayedStoppedAndSet) {
     EXPECT_EQ(transform.GetUEndOffset(), FLT_MAX);
 }
 
-TEST_F(MaterialTexTransTest, CurvesMoveTheOffsetsWithEveryEasing) {
+TEST_F(MaterialTexTransTest, CurvesSupportAllEasingModes) {
     std::vector<std::string> modes = {"linear"};
     for (const char *kind : {"Quad", "Cubic", "Quart", "Quint", "Sine", "Expo", "Circ", "Elastic", "Back", "Bounce"})
         for (const char *form : {"in", "out", "inOut", "outIn"}) modes.push_back(form + std::string(kind));
@@ -122,7 +122,7 @@ TEST_F(MaterialTexTransTest, CurvesMoveTheOffsetsWithEveryEasing) {
     EXPECT_THAT(Map(bezier, 0, 0), Near(-0.15625f, -0.3125f));
 }
 
-TEST_F(MaterialTexTransTest, ACurveWrapsAtItsEndOffsetUnlessThatIsZero) {
+TEST_F(MaterialTexTransTest, CurvesWrapAtTheirEndOffset) {
     for (const auto &[end, u, v] :
          {std::tuple{"0.3", 0.2f, -0.1f}, {"-0.3", 0.2f, -0.1f}, {"0", 0.8f, -1.6f}, {"1e-30", 0, 0}}) {
         IMaterialTexTrans &transform = Curve("linear", {{"UEndOffset", end}, {"VEndOffset", end}});
@@ -131,7 +131,7 @@ TEST_F(MaterialTexTransTest, ACurveWrapsAtItsEndOffsetUnlessThatIsZero) {
     }
 }
 
-TEST_F(MaterialTexTransTest, ACurveFileThatCannotBeReadLeavesTheCurve) {
+TEST_F(MaterialTexTransTest, AnInvalidCurveFileKeepsTheOldCurve) {
     IMaterialTexTrans &transform = Curve("linear");
     files.folder.Write("broken.xml", "<curves><curve");
     Play(500);
@@ -147,7 +147,7 @@ TEST_F(MaterialTexTransTest, ACurveFileThatCannotBeReadLeavesTheCurve) {
     EXPECT_THAT(Map(transform, 0, 0), Near(-0.5f / 3, 0.5f / 3));
 }
 
-TEST_F(MaterialTexTransTest, OnlyAnimatedMaterialsAreVisited) {
+TEST_F(MaterialTexTransTest, UpdatesOnlyAnimatedMaterials) {
     std::vector<MaterialMgr::Ptr> all;
     for (int i = 0; i < 5; ++i) {
         all.push_back(materials.CreateMaterialFromTechnique(*Technique(kPlain)));

@@ -18,14 +18,14 @@ std::pair<float, float> GetPlanes(const ICameraBase &camera) {
 }
 
 // The camera is at 1, 2, 3 and looks along +x.
-Matrix TurnedPlace() {
-    Matrix place;
-    place.MakeOrient({1, 0, 0}, {0, 1, 0});
-    place.SetRow(3, {1, 2, 3});
-    return place;
+Matrix GetRotatedMatrix() {
+    Matrix placement;
+    placement.MakeOrient({1, 0, 0}, {0, 1, 0});
+    placement.SetRow(3, {1, 2, 3});
+    return placement;
 }
 
-TEST(Camera, PlanesThatAreNotGivenStay) {
+TEST(Camera, MissingPlanesKeepTheirValue) {
     CameraBase camera;
     camera.SetPerspective(60, 1.5f, 0, 0);
     EXPECT_EQ(GetPlanes(camera), std::pair(1.f, 10000.f));
@@ -41,7 +41,7 @@ TEST(Camera, PlanesThatAreNotGivenStay) {
     EXPECT_EQ(camera.GetFov(), 60);
 }
 
-TEST(Camera, AProjectionMatrixTellsItsValues) {
+TEST(Camera, ReadsValuesFromAProjectionMatrix) {
     for (bool ortho : {false, true}) {
         CameraBase source, camera;
         ortho ? source.SetOrtho(8, 4, 2, 50) : source.SetPerspective(70, 2, 2, 50);
@@ -53,10 +53,10 @@ TEST(Camera, AProjectionMatrixTellsItsValues) {
     }
 }
 
-TEST(Camera, ZoomAndShakingChangeThePictureButNotTheCulling) {
+TEST(Camera, ZoomAndShakingDoNotAffectCulling) {
     CameraBase camera;
     camera.SetPerspective(60, 1, 1, 100);
-    camera.SetWorldMatrix(TurnedPlace());
+    camera.SetWorldMatrix(GetRotatedMatrix());
     Matrix shake;
     shake.MakeTranslation(0, 500, 0);
     camera.SetPreViewMatrix(shake);
@@ -72,7 +72,7 @@ TEST(Camera, ZoomAndShakingChangeThePictureButNotTheCulling) {
     }
 }
 
-TEST(Camera, MapsBetweenWorldAndScreenInBothProjections) {
+TEST(Camera, ConvertsBetweenWorldAndScreen) {
     RendererRig rig(64, 32);
     rig.renderer.GetRenderTarget(kBackBuffer)->SetViewport({8, 4, 40, 20});
     const Vector3 point{11, 7, -2}; // 10 ahead, 5 up, and 5 to the right
@@ -83,7 +83,7 @@ TEST(Camera, MapsBetweenWorldAndScreenInBothProjections) {
     for (const auto &[ortho, expected] : cases) {
         CameraBase camera;
         ortho ? camera.SetOrtho(20, 10, 1, 100) : camera.SetPerspective(90, 2, 1, 100);
-        camera.SetWorldMatrix(TurnedPlace());
+        camera.SetWorldMatrix(GetRotatedMatrix());
         EXPECT_TRUE(camera.WorldToCamera(point).IsEqual({5, 5, 10}, 1e-4f));
 
         Vector2 pixel;

@@ -10,7 +10,7 @@ namespace {
 
 RenderContext &Own(IRenderContext &context) { return static_cast<RenderContext &>(context); }
 
-TEST(RenderContext, OnlyTheOpaqueBandSortsByMaterial) {
+TEST(RenderContext, OnlyOpaqueLayersSortByMaterial) {
     Stage stage;
     const MaterialPtr material = stage.Surface(kRed);
     RenderContext &context = Own(stage.Square(material, 0));
@@ -22,7 +22,7 @@ TEST(RenderContext, OnlyTheOpaqueBandSortsByMaterial) {
     }
 }
 
-TEST(RenderContext, MaterialsWithOneKeyDoNotTakeTurns) {
+TEST(RenderContext, GroupsMaterialsWithTheSameSortKey) {
     Stage stage;
     const MaterialPtr materials[] = {stage.Surface(kRed), stage.Surface(kGreen)};
     ASSERT_EQ(materials[0]->GetSortKey(), materials[1]->GetSortKey());
@@ -33,7 +33,7 @@ TEST(RenderContext, MaterialsWithOneKeyDoNotTakeTurns) {
         EXPECT_EQ(scene.GetItemContext(i)->GetMaterial() != scene.GetItemContext(i - 1)->GetMaterial(), i == 20) << i;
 }
 
-TEST(RenderContext, CullingFlipsAndFollowsTheMaterial) {
+TEST(RenderContext, FlipCullModeStartsFromTheMaterial) {
     Stage stage;
     RenderContext &context = Own(stage.Square(stage.Surface(kRed), 0));
     EXPECT_EQ(context.FlipCullMode(), fx::CullBack);
@@ -44,7 +44,7 @@ TEST(RenderContext, CullingFlipsAndFollowsTheMaterial) {
     EXPECT_EQ(context.GetCullMode(), fx::CullNone);
 }
 
-TEST(RenderContext, RefusesWhatDoesNotFit) {
+TEST(RenderContext, RefusesInvalidValues) {
     Stage stage;
     RenderContext &context = Own(stage.Square(kRed, 0));
     EXPECT_FALSE(context.SetTexture(16, stage.renderer.GetDefaultTexture(kRed, TextureKind::Normal)));
@@ -55,7 +55,7 @@ TEST(RenderContext, RefusesWhatDoesNotFit) {
     EXPECT_EQ(context.GetGeometry().GetSkinRowCount(), 2u);
 }
 
-TEST(RenderContext, ItsGeometryTellsOtherPassesOfTheMaterial) {
+TEST(RenderContext, GeometryReturnsMaterialInformation) {
     Stage stage;
     RenderContext &context = Own(stage.Square(kRed, 0));
     const RenderGeometry &geometry = context.GetGeometry();
@@ -91,8 +91,8 @@ TEST(DrawItems, SortLikeAStableSort) {
     }
 }
 
-TEST(SceneContext, FilesWhatTheHookerAndTheModeLetThrough) {
-    struct Hooker : ISceneContext::IHooker {
+TEST(SceneContext, AddsOnlyContextsThatTheHookAccepts) {
+    struct LoggingHook : ISceneContext::IHooker {
         bool OnRenderContext(IRenderContext &) override { return passes; }
         bool passes = false;
     } hooker;
@@ -130,7 +130,7 @@ struct Outline : ExtTechnique {
     Outline() : ExtTechnique(ext::Outline, "<Outline>", "outline") {}
 };
 
-TEST(SceneContext, ForgetsAContextThatEndsWhereverItIsListed) {
+TEST(SceneContext, RemovesDeletedContextsEverywhere) {
     Outline outline;
     SceneContext scene;
     RenderContext staying;
@@ -156,7 +156,7 @@ TEST(SceneContext, ForgetsAContextThatEndsWhereverItIsListed) {
     EXPECT_THAT(scene.GetVolumeFog().at(3).contexts, testing::ElementsAre(&staying));
 }
 
-TEST(SceneContext, ACopyDrawsWhatTheSourceHad) {
+TEST(SceneContext, ACopyDrawsTheEarlierState) {
     Stage stage;
     SceneEnvironment environment{.background = kBlue};
     stage.scene->SetEnvironment(&environment);

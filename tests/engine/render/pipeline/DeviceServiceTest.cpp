@@ -18,13 +18,13 @@ struct FailingDevice : tests::RecordingDevice {
 };
 
 struct Listener : IDeviceCallback {
-    Listener(std::string &heard, char name) : heard(heard), name(name) {}
+    Listener(std::string &events, char name) : events(events), name(name) {}
     void OnDeviceLost() override {
-        heard += {'-', name};
+        events += {'-', name};
         if (onLost) onLost();
     }
-    void OnDeviceReset() override { heard += {'+', name}; }
-    std::string &heard;
+    void OnDeviceReset() override { events += {'+', name}; }
+    std::string &events;
     const char name;
     std::function<void()> onLost;
 };
@@ -36,39 +36,39 @@ protected:
         service.AddDeviceCallback(&a);
         service.AddDeviceCallback(&b);
     }
-    std::string TakeHeard() { return std::exchange(heard, {}); }
+    std::string TakeEvents() { return std::exchange(events, {}); }
 
     tests::CapturedLog log;
-    std::string heard;
-    Listener a{heard, 'a'}, b{heard, 'b'};
+    std::string events;
+    Listener a{events, 'a'}, b{events, 'b'};
     FailingDevice *device = new FailingDevice;
     D3DDevice service;
     const DeviceMode small{320, 200}, large{640, 400};
 };
 
-TEST_F(DeviceServiceTest, AnotherModeResetsTheDevice) {
+TEST_F(DeviceServiceTest, ANewModeResetsTheDevice) {
     EXPECT_TRUE(service.IsLost());
     ASSERT_TRUE(service.CreateDevice(1, small));
     EXPECT_TRUE(service.SetMode(small));
-    EXPECT_EQ(TakeHeard(), "");
+    EXPECT_EQ(TakeEvents(), "");
 
     service.AddDeviceCallback(&a);
     EXPECT_TRUE(service.SetMode(large));
-    EXPECT_EQ(TakeHeard(), "-a-b-a+a+b+a");
+    EXPECT_EQ(TakeEvents(), "-a-b-a+a+b+a");
     EXPECT_EQ(device->GetPrimarySwapChain()->GetWidth(), 640u);
     service.RemoveDeviceCallback(&a);
     EXPECT_TRUE(service.Reset());
-    EXPECT_EQ(TakeHeard(), "-a-b+b+a");
+    EXPECT_EQ(TakeEvents(), "-a-b+b+a");
 }
 
-TEST_F(DeviceServiceTest, ALostDeviceRefusesUntilItIsReset) {
+TEST_F(DeviceServiceTest, ALostDeviceRefusesCallsUntilItsReset) {
     ASSERT_TRUE(service.CreateDevice(1, small));
     device->state = DeviceState::Lost;
     service.CheckDevice();
     EXPECT_FALSE(service.Clear(0, device::ClearColor, 1));
     EXPECT_FALSE(service.CheckMode(small));
     EXPECT_TRUE(log.Has("Cannot set d3d-device mode! Device is lost!"));
-    EXPECT_EQ(TakeHeard(), "");
+    EXPECT_EQ(TakeEvents(), "");
 
     device->state = DeviceState::NeedsReset;
     device->resets = false;
@@ -82,21 +82,21 @@ TEST_F(DeviceServiceTest, ALostDeviceRefusesUntilItIsReset) {
     device->resets = true;
     service.CheckDevice();
     EXPECT_FALSE(service.IsLost());
-    EXPECT_EQ(TakeHeard(), "-b-a+a+b"); // reported once, although it took several attempts
+    EXPECT_EQ(TakeEvents(), "-b-a+a+b"); // reported once, although it took several attempts
 }
 
-TEST_F(DeviceServiceTest, CallbacksMayLeaveAndAskForModes) {
+TEST_F(DeviceServiceTest, CallbacksMayRemoveCallbacks) {
     ASSERT_TRUE(service.CreateDevice(1, small));
     b.onLost = [&] {
         service.RemoveDeviceCallback(&a);
         EXPECT_FALSE(service.SetMode(small));
     };
     EXPECT_TRUE(service.SetMode(large));
-    EXPECT_EQ(TakeHeard(), "-b+b");
+    EXPECT_EQ(TakeEvents(), "-b+b");
     EXPECT_EQ(service.GetMode(), large);
 }
 
-TEST_F(DeviceServiceTest, NothingUsesADeviceThatCouldNotBeCreated) {
+TEST_F(DeviceServiceTest, WorksWithoutADevice) {
     EXPECT_FALSE(service.CreateDevice(0, small));
     EXPECT_TRUE(log.Has("Failed to create KivoDevice"));
     EXPECT_EQ(device::KivoDevice::Current(), nullptr);
@@ -109,7 +109,7 @@ TEST_F(DeviceServiceTest, NothingUsesADeviceThatCouldNotBeCreated) {
     EXPECT_EQ(service.GetViewport(), device::Viewport());
 }
 
-TEST_F(DeviceServiceTest, TellsFormatsAndViewports) {
+TEST_F(DeviceServiceTest, ReturnsFormatsAndViewports) {
     ASSERT_TRUE(service.CreateDevice(1, small));
     service.SetViewport({10, 20, 110, 70});
     EXPECT_EQ(service.GetViewport(), (device::Viewport{10, 20, 110, 70}));

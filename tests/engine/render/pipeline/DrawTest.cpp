@@ -5,7 +5,7 @@
 #include "engine/render/pipeline/RenderContext.h"
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "tests/engine/render/pipeline/Stage.h"
-#include "tests/support/LoaderJam.h"
+#include "tests/support/BlockedLoader.h"
 #include "tests/support/heap/HeapCalls.h"
 
 #include <thread>
@@ -16,13 +16,13 @@ namespace {
 class DrawTest : public testing::Test, protected Stage {
 protected:
     DrawTest() { scene->SetEnvironment(&environment); }
-    void TearDown() override { EXPECT_EQ(GetComplaints(), ""); }
+    void TearDown() override { EXPECT_EQ(GetWarnings(), ""); }
     ITexture *Plain(uint32_t color) { return renderer.GetDefaultTexture(color, TextureKind::Normal); }
 
     SceneEnvironment environment{.ambient = {1, 1, 1, 1}};
 };
 
-TEST_F(DrawTest, TheNearerOneWinsBetweenThePlanes) {
+TEST_F(DrawTest, NearerObjectsHideOthers) {
     Square(kRed, 0, 20, 2);
     Square(kGreen, 0, 5);
     Square(kBlue, 1, 30);
@@ -34,7 +34,7 @@ TEST_F(DrawTest, TheNearerOneWinsBetweenThePlanes) {
     EXPECT_EQ(Letters(), "grww");
 }
 
-TEST_F(DrawTest, ClockwiseFacesTheViewer) {
+TEST_F(DrawTest, ClockwiseFacesAreFrontFaces) {
     Square(kRed, 0);
     Square(kRed, 2, 10, -1); // mirrored
     Square(kGreen, 3, 10, -1).FlipCullMode();
@@ -44,7 +44,7 @@ TEST_F(DrawTest, ClockwiseFacesTheViewer) {
     EXPECT_LT(Show([&] { Queue(); }).Count(kRed), 80u); // of 256; only the edges are left
 }
 
-TEST_F(DrawTest, DrawsFromOneBufferKeepTheirOwnVertices) {
+TEST_F(DrawTest, DrawsFromASharedBufferKeepTheirVertices) {
     Square(kRed, 0);
     Square(kGreen, 1);
     Square(kWhite, 0).SetRange({.baseVertex = 4}); // an empty range
@@ -53,7 +53,7 @@ TEST_F(DrawTest, DrawsFromOneBufferKeepTheirOwnVertices) {
     EXPECT_EQ(Letters(), "rgbw");
 }
 
-TEST_F(DrawTest, StatesDoNotReachTheNextDraw) {
+TEST_F(DrawTest, StatesDoNotAffectTheNextDraw) {
     const BlendDesc add{.enable = true, .source = fx::FactorOne, .destination = fx::FactorOne};
     const DepthDesc always{.func = fx::CmpAlways};
     Square(kRed, 0, 10, 4);
@@ -64,7 +64,7 @@ TEST_F(DrawTest, StatesDoNotReachTheNextDraw) {
     EXPECT_EQ(Letters(), "ygbr");
 }
 
-TEST_F(DrawTest, OneOfManyLikeContextsMayChangeAndChangeBack) {
+TEST_F(DrawTest, OneOfManyEqualContextsMayChange) {
     const DepthDesc never{.func = fx::CmpNever};
     const StencilDesc nowhere{.front = {.test = true, .func = fx::CmpNever}};
     const BlendDesc add{.enable = true, .source = fx::FactorOne, .destination = fx::FactorOne};
@@ -96,7 +96,7 @@ TEST_F(DrawTest, OneOfManyLikeContextsMayChangeAndChangeBack) {
     }
 }
 
-TEST_F(DrawTest, StencilAndDepthBiasDecideWhoShows) {
+TEST_F(DrawTest, AppliesStencilAndDepthBias) {
     const StencilDesc mark{.front = {.test = true, .passOp = fx::StencilReplace}};
     const StencilDesc inside{.front = {.test = true, .func = fx::CmpEqual}};
     for (uint32_t reference : {1, 2}) {
@@ -110,7 +110,7 @@ TEST_F(DrawTest, StencilAndDepthBiasDecideWhoShows) {
     EXPECT_EQ(Letters(), "rg.b");
 }
 
-TEST_F(DrawTest, APassLeavesNoStateToOtherDraws) {
+TEST_F(DrawTest, PassesDoNotAffectOtherDraws) {
     folder.Write("two.kfx",
                  "matrix4 toClip : WorldViewProjection; float4 factor : TFactor;"
                  "technique TShader {"
@@ -126,7 +126,7 @@ TEST_F(DrawTest, APassLeavesNoStateToOtherDraws) {
     EXPECT_EQ(Letters(), "rrgb");
 }
 
-TEST_F(DrawTest, StagesHaveTheirOwnTexturesSamplersAndMatrices) {
+TEST_F(DrawTest, StagesHaveTheirOwnTextureSamplerAndMatrix) {
     WritePicture("flag.png", "rrgg rrgg");
     const TexturePtr flag = renderer.CreateTexture("flag.png"),
                      right = renderer.CreateTextureClip("flag.png", {0.6f, 0, 0.9f, 1});
@@ -143,7 +143,7 @@ TEST_F(DrawTest, StagesHaveTheirOwnTexturesSamplersAndMatrices) {
     EXPECT_EQ(Letters(), "grgb");
 }
 
-TEST_F(DrawTest, ADrawGetsNeitherTheLightsNorTheValuesOfTheOneBefore) {
+TEST_F(DrawTest, LightsAndValuesDoNotAffectTheNextDraw) {
     environment.ambient = {0, 0, 1, 1};
     const auto sun = renderer.CreateLight(LightType::Directional);
     sun->SetDiffuse({1, 1, 0, 1});
@@ -158,7 +158,7 @@ TEST_F(DrawTest, ADrawGetsNeitherTheLightsNorTheValuesOfTheOneBefore) {
     EXPECT_EQ(Letters(), "wbrb");
 }
 
-TEST_F(DrawTest, TheMaterialsModeGoesBeforeTheContextsStates) {
+TEST_F(DrawTest, TheModeOfTheMaterialOverridesContextStates) {
     const DepthDesc never{.func = fx::CmpNever};
     const MaterialPtr added = Surface(kGreen), cut = Surface(kWhite, {{"ALPHA_TEST_ENABLE", "TRUE"}});
     added->SetTransparentMode(TransparentMode::BlendAdd);
@@ -174,7 +174,7 @@ TEST_F(DrawTest, TheMaterialsModeGoesBeforeTheContextsStates) {
     EXPECT_EQ(Letters(), "yrbr");
 }
 
-TEST_F(DrawTest, AContextMayBringItsCameraOrIgnoreTheShaking) {
+TEST_F(DrawTest, ContextsCanHaveTheirOwnCamera) {
     math3d::Matrix shake;
     shake.MakeTranslation(1, 0, 0);
     camera->SetPreViewMatrix(shake);
@@ -190,7 +190,7 @@ TEST_F(DrawTest, AContextMayBringItsCameraOrIgnoreTheShaking) {
 // The stage's square is bound to the second of two bones.
 std::array<float, 16> BonesShiftedBy(float x) { return {0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, x, 0, 0, 1}; }
 
-TEST_F(DrawTest, BonesMoveTheVerticesOfEachRecord) {
+TEST_F(DrawTest, BonesMoveVertices) {
     const auto one = BonesShiftedBy(1), three = BonesShiftedBy(3);
     IRenderContext &square = Square(Surface(kGreen, {{"GPU_SKIN_ENABLE", "TRUE"}}), 0);
     square.GetGeometry().SetSkinConst(one.data(), 4);
@@ -199,7 +199,7 @@ TEST_F(DrawTest, BonesMoveTheVerticesOfEachRecord) {
     EXPECT_EQ(Show([&] { Queue(), square.SetInstances(records); }).Letters(4, 1), "g..g");
 }
 
-TEST_F(DrawTest, DrawsOfOneMaterialKeepTheirOwnBonesAndAmbientCubes) {
+TEST_F(DrawTest, DrawsOfOneMaterialKeepTheirOwnBones) {
     environment.ambient = {};
     const auto one = BonesShiftedBy(1), three = BonesShiftedBy(3);
     const MaterialPtr material = Surface(kWhite, {{"GPU_SKIN_ENABLE", "TRUE"}, {"DYNAMIC_GI_ENABLE", "TRUE"}});
@@ -212,7 +212,7 @@ TEST_F(DrawTest, DrawsOfOneMaterialKeepTheirOwnBonesAndAmbientCubes) {
     EXPECT_EQ(Letters(), ".r.g");
 }
 
-TEST_F(DrawTest, InstancesShowTheirPartsOfTheirLightMaps) {
+TEST_F(DrawTest, InstancesUseTheirPartOfTheLightMap) {
     WritePicture("map.png", "rrgg rrgg");
     const TexturePtr map = renderer.CreateTexture("map.png");
     const InstanceRecord records[] = {
@@ -239,7 +239,7 @@ TEST_F(DrawTest, InstancesShowTheirPartsOfTheirLightMaps) {
     }
 }
 
-TEST_F(DrawTest, InstancesLastForOneFrameAndLeaveTheMaterialAsItWas) {
+TEST_F(DrawTest, InstancesLastForOneFrame) {
     const MaterialPtr material = Surface(kWhite, {{"LIGHT_MAP_ENABLE", "TRUE"}});
     material->SetTexture("TexLightMap", Plain(kBlue));
     IRenderContext &square = Square(material, 3);
@@ -251,7 +251,7 @@ TEST_F(DrawTest, InstancesLastForOneFrameAndLeaveTheMaterialAsItWas) {
     EXPECT_EQ(Letters(), "..bb");
 }
 
-TEST_F(DrawTest, AnItemBringsItsOwnInstanceStreams) {
+TEST_F(DrawTest, ContextsAcceptInstanceStreams) {
     IRenderContext &square = Square(Surface(kRed, {{"INSTANCE_TYPE", "INSTANCE_TYPE_PRS"}}), 0);
     const Picture picture = Show([&] {
         const float columns[2][12] = {{1, 0, 0, 1, 0, 1, 0, 0, 0, 0, 1, 10}, {1, 0, 0, 3, 0, 1, 0, 0, 0, 0, 1, 10}};
@@ -264,7 +264,7 @@ TEST_F(DrawTest, AnItemBringsItsOwnInstanceStreams) {
     EXPECT_EQ(picture.Letters(4, 1), ".r.r");
 }
 
-TEST_F(DrawTest, AnotherPassDrawsAGeometryWithItsOwnTechniqueAndTheMaterialsCutOut) {
+TEST_F(DrawTest, OtherPassesCanReplaceTheTechnique) {
     struct Pass : ICustomStep {
         void Render() override { draw(); }
         std::function<void()> draw;
@@ -289,7 +289,7 @@ TEST_F(DrawTest, AnotherPassDrawsAGeometryWithItsOwnTechniqueAndTheMaterialsCutO
     EXPECT_EQ(Show([&] { renderer.AddCustomStep(pass); }).Letters(4, 1), ".g.g");
 }
 
-TEST_F(DrawTest, DebugModesShowColoursLightAndMipmaps) {
+TEST_F(DrawTest, DebugModesShowColorsLightAndMipmaps) {
     environment.ambient = {0, 1, 0, 1};
     const MaterialPtr red = Surface(kRed);
     Square(red, 0);
@@ -348,7 +348,7 @@ protected:
         for (float x : {0, 1}) Square(Surface(kRed), x);
         EXPECT_EQ(Letters(), "rr..");
         ShaderTask::Instance().SetEnabled(true);
-        jam.emplace();
+        blockedLoader.emplace();
         // Three materials that need new shaders: another variant, a variant with bones, and a new material.
         contexts[0]->SetMaterial(Surface(kGreen, {{"DYNAMIC_GI_ENABLE", "TRUE"}}).get());
         contexts[1]->SetMaterial(Surface(kGreen, {{"GPU_SKIN_ENABLE", "TRUE"}}).get());
@@ -357,32 +357,32 @@ protected:
     }
 
     const std::array<std::array<float, 4>, 4> bones{{{0, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 1}}};
-    std::optional<tests::LoaderJam> jam;
+    std::optional<tests::BlockedLoader> blockedLoader;
 };
 
-TEST_F(ShaderWaitTest, WhatThePlayerSeesStaysAsItWasOrComesLater) {
+TEST_F(ShaderWaitTest, MissingShadersDelayOnlyNewObjects) {
     EXPECT_EQ(Letters(), "g...");
     EXPECT_TRUE(PendingShaders::Exist());
-    jam.reset();
+    blockedLoader.reset();
     while (PendingShaders::Exist()) loader.WaitIdle(1);
     EXPECT_EQ(Letters(), "ggb.");
 }
 
-TEST_F(DrawTest, TheFirstPictureWaitsForItsShaders) {
+TEST_F(DrawTest, TheFirstFrameWaitsForItsShaders) {
     ShaderTask::Instance().SetEnabled(true);
-    const tests::LoaderJam jam;
+    const tests::BlockedLoader blockedLoader;
     Square(Surface(kGreen, {{"DYNAMIC_GI_ENABLE", "TRUE"}}), 0);
     EXPECT_EQ(Letters(), "g...");
 }
 
-TEST_F(ShaderWaitTest, AScreenshotIsComplete) {
+TEST_F(ShaderWaitTest, ScreenshotsWaitForAllShaders) {
     const auto pixels = std::make_shared<ScreenPixels>();
     pixels->size = {4, 1};
     EXPECT_TRUE(renderer.SaveScreenToArray(pixels, common::AsyncPriority::High, nullptr));
     EXPECT_EQ(Letters(), "ggb.");
 }
 
-TEST_F(ShaderWaitTest, NothingWaitsForLong) {
+TEST_F(ShaderWaitTest, ObjectsAppearAfterASecondAtTheLatest) {
     DrawFrame();
     std::this_thread::sleep_for(std::chrono::seconds(1));
     EXPECT_NE(Letters(), "ggb."); // each frame compiles one shader

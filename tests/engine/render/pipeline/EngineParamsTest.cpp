@@ -123,7 +123,7 @@ TEST_F(EngineParamsTest, Transforms) {
     commands->SetViewport({0, 4, kWidth, 8, 0.25f, 0.75f});
     queue = [&] { Queue(StepType::Forward, kBackBuffer, commands.get()); };
     ExpectNumbers("ViewportTrans", Scale(2.f / kWidth, -0.25f, 2, {-1, 2, -0.5f}));
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(EngineParamsTest, Scene) {
@@ -185,7 +185,7 @@ TEST_F(EngineParamsTest, Scene) {
     environment.reflection = renderer.GetDefaultTexture(kBlue, TextureKind::Cube);
     EXPECT_EQ(ReadTexture("SceneIllumMap"), Rgb(kGreen));
     EXPECT_EQ(ReadTexture("EnvReflect", true), Rgb(kBlue));
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
 TEST_F(EngineParamsTest, Frame) {
@@ -224,10 +224,10 @@ TEST_F(EngineParamsTest, Frame) {
               Rgb(0x4080c0, 1));
     renderer.SetCaptureScreenOpaqueMap(false);
     renderer.SetActiveScreenOpaqueMap(false);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(EngineParamsTest, TheTargetOfEachStep) {
+TEST_F(EngineParamsTest, CurrentRenderTarget) {
     const TexturePtr texture = renderer.CreateTextureByFormat(32, 8, {}, TextureUsage::RenderTarget);
     const TargetId target = renderer.CreateTextureTargetWithDepth(texture.get());
     queue = [&] { Queue(StepType::Base, target), renderer.AddRenderStep(StepType::Base, kBackBuffer, scene.get()); };
@@ -253,7 +253,7 @@ TEST_F(EngineParamsTest, TheTargetOfEachStep) {
               Rgb(0x4080c0, 1));
 }
 
-TEST_F(EngineParamsTest, TheDrawsOwn) {
+TEST_F(EngineParamsTest, Draw) {
     const float bones[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 9, 9, 9};
     square.GetGeometry().SetSkinConst(bones, 2);
     square.SetDynamicGi({{{1, 2, 3}, {}, {}, {}, {}, {4, 5, 6}}});
@@ -272,7 +272,7 @@ TEST_F(EngineParamsTest, TheDrawsOwn) {
     EXPECT_EQ(ReadTexture("LightMap"), Rgb(kRed));
 }
 
-TEST_F(EngineParamsTest, FourPointLightsAndOneDirectionalOne) {
+TEST_F(EngineParamsTest, SupportsFourPointLightsAndOneDirectionalLight) {
     ExpectNumbers("DirLightAttr", kNoLight);
     EXPECT_EQ(ReadTexture("ShadowMap"), Rgb(kWhite));
     for (float red : {1, 2, 3, 4, 5, 6}) AddLight(LightType::Point, red);
@@ -290,21 +290,21 @@ TEST_F(EngineParamsTest, FourPointLightsAndOneDirectionalOne) {
     const LightOrder order{5, 2, 30, 3}; // light 30 does not exist, so the list ends there
     square.SetLightUsage(&scene->GetLightUsage(), &order);
     ExpectNumbers("PointLightAttrs", point(6) + point(3) + kNoLight + kNoLight);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 
     square.SetLightUsage(&scene->GetLightUsage());
     AddLight(LightType::Directional, 7).SetShaderParam({1, 2, 3, 4});
     lights.back()->SetCutoffAndBias({5, 6, 7, 8});
     ExpectNumbers("DirLightAttr", {0, 0, 0, 0, 14, 1, 0, 3, 1, 2, 3, 4, 0, 0.6f, 0.8f, 0.001f, 5, 6, 7, 8});
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
     AddLight(LightType::Directional, 8);
     ExpectNumbers("DirLightAttr", {0, 0, 0, 0, 14});
     ExpectNumbers("DirLightAttr", {0, 0, 0, 0, 14});
-    EXPECT_EQ(GetComplaints(), "[ERROR] more than one realtime dir light in the scene\n") << "not in each frame";
+    EXPECT_EQ(GetWarnings(), "[ERROR] more than one realtime dir light in the scene\n") << "not in each frame";
 }
 
 // The cone has an angle of 90 degrees, and fades from its center. Shaders use the cosine of half the angle.
-TEST_F(EngineParamsTest, ASpotLightStandsAmongThePointLightsWithItsCone) {
+TEST_F(EngineParamsTest, SpotLightsArePointLightsWithACone) {
     LightBase &spot = AddLight(LightType::Spot, 1);
     spot.SetInnerConeAngle(0);
     spot.SetOuterConeAngle(std::numbers::pi_v<float> / 2);
@@ -343,12 +343,12 @@ struct OneLightTest : EngineParamsTest {
     OneLightTest() : EngineParamsTest("OneLightOptimize='true'") {}
 };
 
-TEST_F(OneLightTest, TheFirstLightIsTheMainLightWithoutOneToo) {
+TEST_F(OneLightTest, TheFirstLightIsTheMainLightWithoutShadows) {
     AddLight(LightType::Directional, 1);
     ExpectNumbers({{"ShadowLightAttr", Record({2, 1, 0}, 3, {0, 0.6f, 0.8f})}, {"DirLightAttr", kNoLight}});
 }
 
-TEST_F(OneLightTest, ALampShinesWhereItIsTheFirst) {
+TEST_F(OneLightTest, APointLightKeepsItsParametersIfItIsFirst) {
     AddLight(LightType::Point, 1);
     ExpectNumbers({{"ShadowLightAttr", kNoLight}, {"PointLightAttrs", Record({2, 1, 0}, 1, {1, 2, 3}, 40)}});
 }

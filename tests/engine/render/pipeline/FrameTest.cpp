@@ -52,7 +52,7 @@ protected:
     const std::unique_ptr<ISceneContext> other = renderer.CreateSceneContext();
 };
 
-TEST_F(FrameTest, TheWindowIsClearedOnceInEveryFrame) {
+TEST_F(FrameTest, ClearsTheWindowOncePerFrame) {
     Square(kRed, 0).SetSortLayer(layer::Gui);
     EXPECT_EQ(Letters(StepType::UI), "r...");
     contexts[0]->SetWorldMatrix(Place(1));
@@ -68,10 +68,10 @@ TEST_F(FrameTest, TheWindowIsClearedOnceInEveryFrame) {
     contexts[0]->SetSortLayer(layer::Opaque);
     const Picture picture = Show([&] { Queue(), renderer.AddRenderStep(StepType::Forward, kBackBuffer, other.get()); });
     EXPECT_EQ(picture.Letters(4, 1), "brbb");
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(FrameTest, EachStepDrawsItsOwnLayersInOrder) {
+TEST_F(FrameTest, StepsDrawTheirLayersInOrder) {
     using enum StepType;
     const struct {
         uint8_t layer;
@@ -98,7 +98,7 @@ TEST_F(FrameTest, EachStepDrawsItsOwnLayersInOrder) {
     }
 }
 
-TEST_F(FrameTest, DepthIsFreshForTheUiAndForThePlainStepsTopMostLayers) {
+TEST_F(FrameTest, ClearsDepthBeforeTheUi) {
     Square(kRed, 0, 5, 2);
     Square(kGreen, 0, 50).SetSortLayer(layer::TopMost + 2);
     Square(kBlue, 1, 50).SetSortLayer(layer::Gui);
@@ -114,7 +114,7 @@ TEST_F(FrameTest, DepthIsFreshForTheUiAndForThePlainStepsTopMostLayers) {
     }
 }
 
-TEST_F(FrameTest, StepsSeeTheirOwnCameraFogAmbientAndViewport) {
+TEST_F(FrameTest, StepsHaveTheirOwnCameraFogAndViewport) {
     const SceneEnvironment day{.ambient = {1, 0, 0, 1}};
     const SceneEnvironment mist{.fog = {.mode = 4, .color = {0, 1, 0, 1}, .start = 1, .end = 5}};
     const auto closer = renderer.CreateCamera();
@@ -139,7 +139,7 @@ TEST_F(FrameTest, StepsSeeTheirOwnCameraFogAmbientAndViewport) {
     EXPECT_EQ(picture.Letters(4, 4), ".r.b gg.. ...b ....");
 }
 
-TEST_F(FrameTest, WhatChangesAfterAViewHasBeenDrawnIsForTheNext) {
+TEST_F(FrameTest, ChangesAfterADrawAffectTheNextView) {
     IRenderContext &square = Square(kRed, 0);
     const auto change = [&](uint32_t color, float x) { square.SetColor(color), square.SetWorldMatrix(Place(x)); };
     const Picture picture = Show([&] {
@@ -156,7 +156,7 @@ TEST_F(FrameTest, WhatChangesAfterAViewHasBeenDrawnIsForTheNext) {
     EXPECT_EQ(picture.Letters(4, 1), "rg.w") << "nobody was waiting for the last but one";
 }
 
-TEST_F(FrameTest, APictureInAPartOfTheWindowHasItsOwnBackground) {
+TEST_F(FrameTest, AViewportCanHaveItsOwnBackground) {
     const SceneEnvironment sky{.background = kBlue}, ground{.background = kGreen}, air{.background = 0};
     const auto rightHalf = renderer.CreateRenderCommand();
     rightHalf->SetViewport({32, 0, 32, 16});
@@ -181,7 +181,7 @@ TEST_F(FrameTest, APictureInAPartOfTheWindowHasItsOwnBackground) {
     }
 }
 
-TEST_F(FrameTest, AStepDrawsIntoTheCurrentTargetAndTheUiStillReachesTheWindow) {
+TEST_F(FrameTest, StepsDrawIntoTheCurrentTarget) {
     const TargetId target = MakeTarget();
     renderer.GetRenderTarget(target)->SetClearColor(kBlue);
     Square(kGreen, 1, 5);
@@ -204,14 +204,14 @@ TEST_F(FrameTest, AStepDrawsIntoTheCurrentTargetAndTheUiStillReachesTheWindow) {
     EXPECT_EQ(Show([&] { QueueTexture(); }).Letters(4, 1), "...."); // the texture was cleared for the glow mask
 }
 
-TEST_F(FrameTest, AMultisampledTargetIsResolvedAfterItsStep) {
+TEST_F(FrameTest, ResolvesMultisampledTargets) {
     MakeTarget();
     const TargetId target = renderer.CreateTextureTarget(texture.get(), 32, 8, {}, image::PF_D24S8, 4);
     Square(kRed, 2);
     EXPECT_EQ(Show([&] { Queue(StepType::Base, target), QueueTexture(); }).Letters(4, 1), "..r.");
 }
 
-TEST_F(FrameTest, WhatGoesBeforeTheFrameIsDrawnIsLeftOut) {
+TEST_F(FrameTest, SkipsObjectsDeletedBeforeTheFrameIsDrawn) {
     const TargetId target = MakeTarget();
     Square(kRed, 0);
     Square(kGreen, 1);
@@ -228,12 +228,12 @@ TEST_F(FrameTest, WhatGoesBeforeTheFrameIsDrawnIsLeftOut) {
         contexts.erase(contexts.begin());
     });
     EXPECT_EQ(picture.Letters(4, 1), ".g..");
-    EXPECT_EQ(GetComplaints(), "[ERROR] Current RenderStep is NULL!\n"
-                               "[ERROR] Render step of type 5 on target 255 is left out: there is no such type.\n"
-                               "[ERROR] Render step of type 1 on target 1 is left out: there is no such target.\n");
+    EXPECT_EQ(GetWarnings(), "[ERROR] Current RenderStep is NULL!\n"
+                             "[ERROR] Render step of type 5 on target 255 is left out: there is no such type.\n"
+                             "[ERROR] Render step of type 1 on target 1 is left out: there is no such target.\n");
 }
 
-TEST_F(FrameTest, CustomStepsRunInTheirTurnAndAreLetGo) {
+TEST_F(FrameTest, RunsCustomStepsInOrderAndReleasesThem) {
     Square(kRed, 0);
     std::vector<int> drawsBefore;
     std::weak_ptr<ICustomStep> last;
@@ -261,12 +261,12 @@ TEST_F(FrameTest, CustomStepsRunInTheirTurnAndAreLetGo) {
     EXPECT_TRUE(last.expired());
 }
 
-TEST_F(FrameTest, ExtendedTechniquesDrawBetweenTheLayers) {
+TEST_F(FrameTest, ExtendedTechniquesDrawBetweenLayers) {
     struct Witness : ExtTechnique {
         Witness(int32_t kind, std::string &seen) : ExtTechnique(kind, "<Witness>", "witness"), seen(seen) {}
-        void Render(SceneContext &) override { Tell(""); }
-        void RenderAfterPostProcess(SceneContext &) override { Tell("'"); }
-        void Tell(const char *mark) {
+        void Render(SceneContext &) override { Record(""); }
+        void RenderAfterPostProcess(SceneContext &) override { Record("'"); }
+        void Record(const char *mark) {
             seen += std::to_string(GetKind()) + mark + "@" + std::to_string(g_frameCounters.drawCalls) + " ";
         }
         std::string &seen;
@@ -288,11 +288,11 @@ TEST_F(FrameTest, ExtendedTechniquesDrawBetweenTheLayers) {
     ExtTechniqueRegistry::Instance().ReleaseAll();
 }
 
-TEST_F(FrameTest, AnotherModeLosesTheDeviceAndTheNextFrameIsRight) {
+TEST_F(FrameTest, ANewModeKeepsTheFrameCorrect) {
     struct Listener : IDeviceCallback {
-        void OnDeviceLost() override { heard += "lost "; }
-        void OnDeviceReset() override { heard += std::to_string(Renderer::Instance().GetViewport().width); }
-        std::string heard;
+        void OnDeviceLost() override { events += "lost "; }
+        void OnDeviceReset() override { events += std::to_string(Renderer::Instance().GetViewport().width); }
+        std::string events;
     } listener;
     D3DDevice::Instance().AddDeviceCallback(&listener);
     const TargetId target = MakeTarget();
@@ -304,11 +304,11 @@ TEST_F(FrameTest, AnotherModeLosesTheDeviceAndTheNextFrameIsRight) {
     const auto queue = [&] { Queue(StepType::Forward, target), QueueTexture(); };
     EXPECT_EQ(Show(queue).Letters(4, 1), ".gr.");
     EXPECT_EQ(renderer.SetRenderMode({64, 16}), 0);
-    EXPECT_EQ(listener.heard, "");
+    EXPECT_EQ(listener.events, "");
 
     platform::ResizeWindow(GetWindow(), {128, 40});
     EXPECT_EQ(renderer.SetRenderMode({128, 40}), 0);
-    EXPECT_EQ(listener.heard, "lost 128");
+    EXPECT_EQ(listener.events, "lost 128");
     EXPECT_TRUE(log.Has("Set render mode: 128 40 32 1 0"));
     const Picture picture = Show(queue);
     EXPECT_EQ(std::pair(picture.GetWidth(), picture.GetHeight()), std::pair(128u, 40u));
@@ -317,10 +317,10 @@ TEST_F(FrameTest, AnotherModeLosesTheDeviceAndTheNextFrameIsRight) {
     // A script can change the mode while the frame is being queued.
     EXPECT_EQ(Show([&] { queue(), renderer.SetRenderMode({128, 40, 16}); }).Letters(4, 1), ".gr.");
     D3DDevice::Instance().RemoveDeviceCallback(&listener);
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(FrameTest, TheReportsTellResourcesAndTheStepsOfTheNextFrame) {
+TEST_F(FrameTest, ReportsContainResourcesAndSteps) {
     utils::XmlDoc report;
     EXPECT_FALSE(renderer.OutputDebugStatus(report, DebugReport(3)));
     ASSERT_TRUE(renderer.OutputDebugStatus(report, DebugReport::Resources));
@@ -348,7 +348,7 @@ TEST_F(FrameTest, TheReportsTellResourcesAndTheStepsOfTheNextFrame) {
     EXPECT_FALSE(second->HasAttribute("", "PostProcess"));
 }
 
-TEST_F(FrameTest, TheGameGetsTheCountsOfEachFrame) {
+TEST_F(FrameTest, ReportsDrawAndPrimitiveCountsToTheGame) {
     struct Game : tests::FakeGame {
         void SetDpPrimNum(int drawCalls, int primitives) override { counts = {drawCalls, primitives}; }
         std::pair<int, int> counts;
@@ -365,7 +365,7 @@ TEST_F(FrameTest, TheGameGetsTheCountsOfEachFrame) {
     game::SetCurrent(nullptr);
 }
 
-TEST(RendererMode, OneThatFailsGivesWayToTheOldOne) {
+TEST(RendererMode, AFailedModeRestoresTheOldOne) {
     struct Device : tests::RecordingDevice {
         Device() { Uninitialize(); }
         device::DeviceState Reset(device::SwapChainParam &param) override {
@@ -393,7 +393,7 @@ TEST(RendererMode, OneThatFailsGivesWayToTheOldOne) {
     EXPECT_TRUE(rig.renderer.BeginFrame());
 }
 
-TEST(RendererMode, DrawsOfOneMaterialReachTheRenderThreadEachWithItsOwnValues) {
+TEST(RendererMode, TheRenderThreadKeepsTheValuesOfEachDraw) {
     Stage stage("EnableRenderThread='true'");
     float x = 0;
     for (uint32_t color : {kRed, kGreen, kGreen, kBlue}) stage.Square(color, x++);
@@ -409,7 +409,7 @@ TEST(RendererStart, ReadsItsSettings) {
                         g_renderSwitches.oneLight, rig.renderer.IsDynamicResolutionEnabled(),
                         g_renderSwitches.dynamicBatching, EffectMgr::Instance().IsCacheEnabled()})
             switches += on ? '1' : '0';
-        return switches + rig.GetComplaints();
+        return switches + rig.GetWarnings();
     };
     EXPECT_EQ(describe("EnableShadowMap='true' EnableDepthShadow='true' EnableESM='true'"), "1110000");
     EXPECT_EQ(describe("EnableShadowMap='true' EnableESM='true' OneLightOptimize='true'"), "1001000");
@@ -419,7 +419,7 @@ TEST(RendererStart, ReadsItsSettings) {
     EXPECT_EQ(describe(""), "0000000");
 }
 
-TEST(RendererStart, AFixedRateEndsDynamicResolution) {
+TEST(RendererStart, AFixedRateDisablesDynamicResolution) {
     RendererRig rig(16, 16, "DynamicResolutionRendering='true'");
     rig.renderer.SetRenderRate(1);
     EXPECT_TRUE(rig.renderer.IsDynamicResolutionEnabled());
@@ -429,7 +429,7 @@ TEST(RendererStart, AFixedRateEndsDynamicResolution) {
     rig.renderer.SetRenderRate(1);
 }
 
-TEST(RendererEnd, WhatIsStillHeldGoesWithItsLastHolder) {
+TEST(RendererEnd, RemainingReferencesStayValid) {
     Stage stage;
     stage.WritePicture("green.png", "g");
     IRenderContext &square = stage.Square(stage.Surface(kRed), 0);
@@ -441,7 +441,7 @@ TEST(RendererEnd, WhatIsStillHeldGoesWithItsLastHolder) {
     line->SetLine(0, {}, {1, 0, 0}, {});
     EXPECT_EQ(line->GetPrimitivesInUse(), 0);
     stage.renderer.ReleasePrimitives(line);
-    EXPECT_THAT(stage.GetComplaints(), HasSubstr("green.png"));
+    EXPECT_THAT(stage.GetWarnings(), HasSubstr("green.png"));
     stage.Start({64, 16});
     EXPECT_EQ(stage.Letters(), "....");
 }
@@ -467,7 +467,7 @@ TEST(RendererEnd, ABusyLoaderDoesNotKeepTheDevice) {
     busy->mayEnd.release();
 }
 
-TEST(StereoRenderer, ShowsTheFrameInBothHalves) {
+TEST(StereoRenderer, ShowsTheFrameTwice) {
     Stage stage("", 64, 16, StereoRenderer::Instance());
     const SceneEnvironment blue{.background = kBlue, .ambient = {1, 1, 1, 1}};
     stage.scene->SetEnvironment(&blue);

@@ -8,7 +8,7 @@
 namespace kivo::render {
 namespace {
 
-TEST(Light, IdsAreUsedAgainUntilTheyRunOut) {
+TEST(Light, ReusesIdsUntilNoneIsFree) {
     LightRegistry registry;
     EXPECT_FALSE(registry.CreateLight(LightType(0)));
     EXPECT_FALSE(registry.CreateLight(LightType(4)));
@@ -23,7 +23,7 @@ TEST(Light, IdsAreUsedAgainUntilTheyRunOut) {
     EXPECT_EQ(registry.CreateLight(LightType::Spot)->GetId(), 9);
 }
 
-TEST(Light, EachTypeKeepsOnlyWhatItHas) {
+TEST(Light, EachTypeKeepsOnlyItsOwnValues) {
     LightRegistry registry;
     registry.SetPointLightRef({0.5f, 0, 0, 0});
     const struct {
@@ -49,7 +49,7 @@ TEST(Light, EachTypeKeepsOnlyWhatItHas) {
     }
 }
 
-TEST(Light, IsPreparedUntilItChangesOrTheDeviceIsLost) {
+TEST(Light, StaysPreparedUntilItChanges) {
     LightRegistry registry;
     const auto owned = registry.CreateLight(LightType::Point);
     auto &light = static_cast<LightBase &>(*owned);
@@ -63,7 +63,7 @@ TEST(Light, IsPreparedUntilItChangesOrTheDeviceIsLost) {
     EXPECT_FALSE(light.IsPrepared());
 }
 
-TEST(Light, HasAShadowMapWhileItsOwnSwitchAndTheRenderersAreOn) {
+TEST(Light, HasAShadowMapOnlyIfBothSwitchesAreOn) {
     const auto sun = LightRegistry::Instance().CreateLight(LightType::Directional);
     ShadowMapMgr &maps = ShadowMapMgr::Instance();
     maps.SetEnabled(false);
@@ -87,7 +87,7 @@ TEST(Light, HasAShadowMapWhileItsOwnSwitchAndTheRenderersAreOn) {
     EXPECT_EQ(sun->GetShadowQuality(), 2);
 }
 
-TEST(LightUsage, TakesTwentyUntilItIsGivenMoreRoom) {
+TEST(LightUsage, HasRoomForTwentyLightsByDefault) {
     LightBase a(LightType::Point, 0), b(LightType::Point, 1);
     LightUsage usage(128);
     const auto fill = [&] {

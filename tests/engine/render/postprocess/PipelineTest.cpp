@@ -8,8 +8,8 @@
 #include "engine/render/postprocess/PipelineStage.h"
 #include "engine/render/target/IRenderCommand.h"
 #include "tests/engine/render/postprocess/PipelineRig.h"
+#include "tests/support/BlockedLoader.h"
 #include "tests/support/Eventually.h"
-#include "tests/support/LoaderJam.h"
 
 namespace kivo::render {
 namespace {
@@ -33,7 +33,7 @@ struct SampledPipeline : Pipeline, testing::WithParamInterface<int32_t> {
 };
 INSTANTIATE_TEST_SUITE_P(, SampledPipeline, testing::Values(0, 4));
 
-TEST(PipelineRedirect, GivesTheSamePictureWithAndWithoutMultisampling) {
+TEST(PipelineRedirect, GivesTheSameImageWithAndWithoutMultisampling) {
     for (const char *thread : {"EnableRenderThread='false'", "EnableRenderThread='true'"})
         for (int32_t samples : {0, 4}) {
             SCOPED_TRACE(std::string(thread) + std::to_string(samples));
@@ -48,7 +48,7 @@ TEST(PipelineRedirect, GivesTheSamePictureWithAndWithoutMultisampling) {
                 pictures[redirects] = rig.Frame();
                 EXPECT_EQ(g_frameCounters.drawCalls, 4 + redirects);
                 EXPECT_EQ(rig.Find("Redirect")->msaaTarget != nullptr, redirects && samples != 0);
-                EXPECT_EQ(rig.GetComplaints(), "");
+                EXPECT_EQ(rig.GetWarnings(), "");
             }
             // The sample positions in a window can be mirrored compared to a target, so one of the four samples may
             // differ at an edge.
@@ -57,7 +57,7 @@ TEST(PipelineRedirect, GivesTheSamePictureWithAndWithoutMultisampling) {
         }
 }
 
-TEST_F(Pipeline, StagesRunInTheOrderOfTheFileWhileBothOfTheirSwitchesAreOn) {
+TEST_F(Pipeline, RunsEnabledStagesInTheOrderOfTheFile) {
     Load({.stages = {{"turn", {{turn}}},
                      {"no green", {{Effect("nogreen", "vec4(a.r, 0, a.b, 1)")}}},
                      {"invert", {{Effect("invert", "1.0 - a")}}}}});
@@ -80,17 +80,17 @@ TEST_F(Pipeline, StagesRunInTheOrderOfTheFileWhileBothOfTheirSwitchesAreOn) {
                   for (const char *stage : {"turn", "no green", "invert"}) Switch(stage, false);
               }).Letters(4, 2),
               "rg.. .g..");
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(Pipeline, AStageComesWithItsShadersAndStopsNoFrameForThem) {
+TEST_F(Pipeline, StagesCompileWithoutBlockingFrames) {
     const SceneEnvironment environment;
     scene->SetEnvironment(&environment);
     Load({.stages = {{"turn", {{turn}}}, {"bad", {{Effect("broken", "nonsense")}}}}});
     Frame(); // now the shaders of the squares are compiled
     ShaderTask::Instance().SetEnabled(true);
     {
-        const tests::LoaderJam jam;
+        const tests::BlockedLoader blockedLoader;
         Switch("turn"), Switch("bad");
         EXPECT_EQ(Seen(), "rg.. .g..");
     }
@@ -100,11 +100,11 @@ TEST_F(Pipeline, AStageComesWithItsShadersAndStopsNoFrameForThem) {
     EXPECT_EQ(Seen(), "gb.. .b..");
     EXPECT_TRUE(renderer.QueryPostProcess("turn"));
     EXPECT_FALSE(renderer.QueryPostProcess("bad"));
-    EXPECT_THAT(GetComplaints(), HasSubstr("Pipeline PostProcess [bad] is not supported"));
+    EXPECT_THAT(GetWarnings(), HasSubstr("Pipeline PostProcess [bad] is not supported"));
     scene->SetEnvironment(nullptr);
 }
 
-TEST_F(Pipeline, AStageThatTheDriverRefusesCostsNoFurtherFrameItsWay) {
+TEST_F(Pipeline, ABrokenStageNeedsNoFurtherDraws) {
     const SceneEnvironment environment;
     scene->SetEnvironment(&environment);
     Load({.stages = {{"bad", {{Effect("broken", "nonsense")}}}}});
@@ -118,7 +118,7 @@ TEST_F(Pipeline, AStageThatTheDriverRefusesCostsNoFurtherFrameItsWay) {
     scene->SetEnvironment(nullptr);
 }
 
-TEST_F(Pipeline, UntilAStageCanRunThePictureStaysAsItIsAtAnyResolution) {
+TEST_F(Pipeline, WaitingStagesLeaveTheImageUnchanged) {
     const SceneEnvironment environment;
     Slanted(kBlue, 2);
     renderer.EnableDynamicResolution(true);
@@ -135,7 +135,7 @@ TEST_F(Pipeline, UntilAStageCanRunThePictureStaysAsItIsAtAnyResolution) {
         const Picture before = Frame();
         ShaderTask::Instance().SetEnabled(true);
         {
-            const tests::LoaderJam jam;
+            const tests::BlockedLoader blockedLoader;
             Switch("bad");
             EXPECT_EQ(CountDifferences(before, Frame()), 0);
         }
@@ -149,21 +149,21 @@ TEST_F(Pipeline, UntilAStageCanRunThePictureStaysAsItIsAtAnyResolution) {
     scene->SetEnvironment(nullptr);
 }
 
-TEST_F(Pipeline, AStageOfManyShadersOutlastsABusyLoader) {
+TEST_F(Pipeline, AStageWithManyShadersEventuallyRuns) {
     const SceneEnvironment environment;
     scene->SetEnvironment(&environment);
     Load({.targets = {{"Between"}},
           .stages = {{"turn twice", {{turn, {kIn}, "Between"}, {Effect("again", "a.brga"), {"Between"}, kOut}}}}});
     Frame();
     ShaderTask::Instance().SetEnabled(true);
-    const tests::LoaderJam jam;
+    const tests::BlockedLoader blockedLoader;
     Switch("turn twice");
     EXPECT_EQ(Seen(), "rg.. .g..");
     EXPECT_TRUE(tests::Eventually([&] { return Seen() == "br.. .r.."; }));
     scene->SetEnvironment(nullptr);
 }
 
-TEST_F(Pipeline, AStageWaitsForTheShadersOfThoseWhoseTargetsItReads) {
+TEST_F(Pipeline, StagesWaitForTheShadersOfTheirSources) {
     const SceneEnvironment environment;
     scene->SetEnvironment(&environment);
     Load(
@@ -175,7 +175,7 @@ TEST_F(Pipeline, AStageWaitsForTheShadersOfThoseWhoseTargetsItReads) {
     for (const char *stage : {"reader", "other"}) Switch(stage), Frame(), Switch(stage, false);
     ShaderTask::Instance().SetEnabled(true);
     {
-        const tests::LoaderJam jam;
+        const tests::BlockedLoader blockedLoader;
         for (const char *stage : {"writer", "reader"}) Switch(stage);
         EXPECT_EQ(Seen(), "rg.. .g..");
         Switch("other");
@@ -187,7 +187,7 @@ TEST_F(Pipeline, AStageWaitsForTheShadersOfThoseWhoseTargetsItReads) {
     scene->SetEnvironment(nullptr);
 }
 
-TEST_F(Pipeline, WhatFollowsTheStagesIsLeftAlone) {
+TEST_F(Pipeline, StagesDoNotAffectLaterLayers) {
     Load({.stages = {{"turn", {{turn}}}}});
     Switch("turn");
     Square(kRed, 2).SetSortLayer(layer::AfterPostProcess);
@@ -203,7 +203,7 @@ TEST_F(Pipeline, WhatFollowsTheStagesIsLeftAlone) {
     EXPECT_EQ(picture.Letters(4, 2), "gbrr .brr");
 }
 
-TEST_F(Pipeline, APictureGoesUprightAndUnshiftedThroughTargetsOfAnySizeAndFormat) {
+TEST_F(Pipeline, TargetsOfAnySizeAndFormatKeepTheImage) {
     const std::pair<std::string, std::string> commands[] = {
         {"DrawQuadVP", kCopy},
         {"DrawQuad", Effect("target", "a", "matrix4 m : ViewportTrans;", "uniform mat4 m;", "mul(p, m)")},
@@ -227,10 +227,10 @@ TEST_F(Pipeline, APictureGoesUprightAndUnshiftedThroughTargetsOfAnySizeAndFormat
             }
             EXPECT_EQ(picture.Letters(4, 2).substr(1, 4) + picture.Letters(4, 2).substr(6), "..r ...");
         }
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST(QuadMapping, FollowsTheDevicesHalfPixelAndItsOrigin) {
+TEST(QuadMapping, ConsidersHalfPixelsAndTheOrigin) {
     using math3d::Vector2;
     const QuadMapping pixels{{0, 0, 1280, 720}, {1280, 720}, {1, 1}, true, false};
     EXPECT_EQ(pixels.GetPosition(0, 0), (Vector2{-0.5f, -0.5f}));
@@ -242,7 +242,7 @@ TEST(QuadMapping, FollowsTheDevicesHalfPixelAndItsOrigin) {
     EXPECT_EQ(clip.GetTexCoord(1, 1), (Vector2{0.5f, 0.5f}));
 }
 
-TEST_F(Pipeline, TargetsHaveTheirDeclaredSizesForAsLongAsAStageReadsThem) {
+TEST_F(Pipeline, TargetsHaveTheirSizeWhileAStageUsesThem) {
     Load({.targets = {{"half", "scale='0.5'"},
                       {"none", ""},
                       {"fixed", "width='256' height='128'"},
@@ -265,10 +265,10 @@ TEST_F(Pipeline, TargetsHaveTheirDeclaredSizesForAsLongAsAStageReadsThem) {
     EXPECT_EQ(SizeOf("half"), (TextureSize{32, 8}));
     EXPECT_TRUE(renderer.RemovePostProcessTarget("half"));
     EXPECT_EQ(Seen(), "rg.. .g..");
-    EXPECT_THAT(GetComplaints(), HasSubstr("PipelineTarget half not found"));
+    EXPECT_THAT(GetWarnings(), HasSubstr("PipelineTarget half not found"));
 }
 
-TEST_F(Pipeline, ShadersGetTheSizesOfTheirPicturesAndNewTargetsHaveTheirColour) {
+TEST_F(Pipeline, ShadersGetTextureSizes) {
     const std::string sizes = Effect("sizes", "vec4(TexSize0.x / 255.0, TexSize1.y / 255.0, b.b, 1)",
                                      "float2 TexSize0; float2 TexSize1;", "uniform vec2 TexSize0, TexSize1;");
     Load({.targets = {{"HdrTargetIllumAdapt", "width='3' height='5' bk_color='255,0,0,128'"}},
@@ -277,7 +277,7 @@ TEST_F(Pipeline, ShadersGetTheSizesOfTheirPicturesAndNewTargetsHaveTheirColour) 
     EXPECT_EQ(Frame().At(9, 9), Rgb(0x400580));
 }
 
-TEST_F(Pipeline, AStageMayGoBackAndForthBetweenItsPicturesOrWriteNeither) {
+TEST_F(Pipeline, StagesMaySwapInputAndOutput) {
     Load({.targets = {{"aside"}, {"unread"}},
           .stages = {{"keep", {{kCopy, {kIn}, "aside"}, {kCopy, {kIn}, "unread"}}},
                      {"thrice", {{turn}, {turn, {kOut}, kIn}, {kCopy}}},
@@ -288,10 +288,10 @@ TEST_F(Pipeline, AStageMayGoBackAndForthBetweenItsPicturesOrWriteNeither) {
     EXPECT_EQ(Seen(), "br.. .r..");
     Switch("add");
     EXPECT_EQ(Seen(), "my.. .y..");
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_P(SampledPipeline, StagesReadTheScenesDepthAlsoAfterAReload) {
+TEST_P(SampledPipeline, StagesCanReadTheDepthOfTheScene) {
     contexts.clear();
     Upper(kRed, 0, 25.75f), Square(kRed, 1, 50.5f);
     const PipelineFile file{.stages = {{"s", {{Effect("depth", "b.rrrr"), {kIn, PipelineFile::kDepth}}}}}};
@@ -303,10 +303,10 @@ TEST_P(SampledPipeline, StagesReadTheScenesDepthAlsoAfterAReload) {
         EXPECT_EQ(picture.At(8, 12), Rgb(0xffffff));
         EXPECT_EQ(picture.At(24, 12), Rgb(0x808080, 1));
     }
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_P(SampledPipeline, WhatIsDrawnAfterTheStagesCanBeHiddenByTheScene) {
+TEST_P(SampledPipeline, TheSceneCanHideObjectsDrawnAfterTheStages) {
     Square(kWhite, 0, 20, 3).SetSortLayer(layer::AfterPostProcess);
     Load({.stages = {{"turn", {{turn}}}, {"idle"}}, .attributes = "RestoreSceneDepth='TRUE'"});
     Switch("idle");
@@ -320,7 +320,7 @@ TEST_P(SampledPipeline, WhatIsDrawnAfterTheStagesCanBeHiddenByTheScene) {
     EXPECT_EQ(Seen(), "www. www.");
 }
 
-TEST_P(SampledPipeline, ASceneWithoutDepthsOfItsOwnIsHiddenByTheViewBeforeIt) {
+TEST_P(SampledPipeline, ASceneWithoutDepthUsesTheDepthOfThePreviousView) {
     const SceneEnvironment environment;
     const auto other = renderer.CreateSceneContext();
     other->SetCamera(camera.get());
@@ -348,10 +348,10 @@ TEST_P(SampledPipeline, ASceneWithoutDepthsOfItsOwnIsHiddenByTheViewBeforeIt) {
     }
     commands->SetClearDepth(true, 1);
     EXPECT_EQ(show(commands.get()), "www. www.");
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(Pipeline, AStageThatAsksForFloatsGetsTheSceneUnclamped) {
+TEST_F(Pipeline, StagesCanUseAFloatScene) {
     const std::string dim = Effect("dim", "a / 4.0");
     Load({.stages = {{"plain", {{kCopy, {kIn, "Redirect"}, "PipeTarget0"}}},
                      {"hdr", {{dim}}, "Base", "input_format='ARGB16'"}}});
@@ -370,7 +370,7 @@ TEST_F(Pipeline, AStageThatAsksForFloatsGetsTheSceneUnclamped) {
     EXPECT_NE(Find("Redirect")->GetTexture()->GetFormat(), image::PF_A16fB16fG16fR16f);
 }
 
-TEST_P(SampledPipeline, AContainerTakesTheDrawsThatNameItAndItsStageRunsOnlyWithSome) {
+TEST_P(SampledPipeline, ContainersCollectDrawsForTheirStage) {
     Load({.targets = {{"DistortionTarget", "scale='1' container='true' share_depth='true'"}},
           .stages = {{"s", {{Effect("both", "a.brga + b"), {kIn, "DistortionTarget"}}}}}});
     Switch("s");
@@ -393,7 +393,7 @@ TEST_P(SampledPipeline, AContainerTakesTheDrawsThatNameItAndItsStageRunsOnlyWith
     EXPECT_EQ(Seen(), "rg.. .g..");
 }
 
-TEST_P(SampledPipeline, StagesRunOnceForTheFirstPartOfTheFrameThatShowsAnything) {
+TEST_P(SampledPipeline, StagesRunOnceForTheFirstVisiblePart) {
     using enum FramePart;
     const auto other = renderer.CreateSceneContext();
     other->SetCamera(camera.get());
@@ -436,7 +436,7 @@ TEST_P(SampledPipeline, StagesRunOnceForTheFirstPartOfTheFrameThatShowsAnything)
     EXPECT_EQ(show(Canvases, Canvases, false), "gb.w .b.w");
 }
 
-TEST_F(Pipeline, AScriptsTargetIsReadAndWrittenButNeverReleased) {
+TEST_F(Pipeline, ScriptTargetsAreUsedButNotReleased) {
     const TexturePtr texture = renderer.CreateTextureByFormat(32, 8, {}, TextureUsage::RenderTarget);
     const TargetId id = renderer.CreateTextureTarget(texture.get(), 32, 8, {}, {}, 0);
     Load({.stages = {{"write", {{turn, {kIn}, "mine"}}}, {"read", {{turn, {"mine"}}}}}});
@@ -451,7 +451,7 @@ TEST_F(Pipeline, AScriptsTargetIsReadAndWrittenButNeverReleased) {
     renderer.EnablePostProcess(true);
     SetMode({128, 32});
     EXPECT_EQ(Seen(), "br.. .r..");
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 
     Switch("read", false);
     EXPECT_TRUE(renderer.RemovePostProcessTarget("mine"));
@@ -471,7 +471,7 @@ TEST_F(Pipeline, AScriptsTargetIsReadAndWrittenButNeverReleased) {
     EXPECT_EQ(Seen(), "rg.. .g..");
 }
 
-TEST_F(Pipeline, AMaterialsControllerFindsATargetsTexture) {
+TEST_F(Pipeline, MaterialsCanShowATarget) {
     Load({.targets = {{"T"}}, .stages = {{"s", {{kCopy, {"T"}}}}}});
     const auto group = renderer.CreateMaterialGroup();
     IMaterialController &controller = *group->GetController(0);
@@ -482,7 +482,7 @@ TEST_F(Pipeline, AMaterialsControllerFindsATargetsTexture) {
     EXPECT_EQ(Seen(), "bbbb bbbb");
 }
 
-TEST_P(SampledPipeline, ASmallerSceneStillFillsTheWindowToItsLastPixel) {
+TEST_P(SampledPipeline, ASmallerSceneFillsTheWindow) {
     Load({.targets = {{"T", "scale='0.5'"}},
           .stages = {{"turn", {{kCopy, {kIn}, "T"}, {turn, {"T"}}}}, {"dynamicRT", {{Effect("plain", "a")}}}}});
     SetMode({.width = 128, .height = 64, .multiSample = GetParam()});
@@ -518,10 +518,10 @@ TEST_P(SampledPipeline, ASmallerSceneStillFillsTheWindowToItsLastPixel) {
     check("gb.r .b.r", kRed);
 
     for (float rate : {0.f, -1.f, std::nanf("")}) renderer.SetRenderRate(rate), Frame();
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(Pipeline, ViewportsAndPlacesOnTheScreenCountInTheWindowsPixelsAtAnyResolution) {
+TEST_F(Pipeline, ViewportsAreInWindowPixelsAtAnyResolution) {
     LoadShipped();
     IPrimitives &panel = *renderer.CreatePrimitives(PrimitiveKind::QuadList, MaskPositionT | MaskColor);
     panel.Create(1, -1);
@@ -543,7 +543,7 @@ TEST_F(Pipeline, ViewportsAndPlacesOnTheScreenCountInTheWindowsPixelsAtAnyResolu
     renderer.ReleasePrimitives(&panel);
 }
 
-TEST_P(SampledPipeline, NoRebuildChangesThePictureOrLeavesATargetBehind) {
+TEST_P(SampledPipeline, RebuildingKeepsTheImageAndLeaksNoTargets) {
     const PipelineFile file{.targets = {{"T", "scale='0.5' multisample='true'"}},
                             .stages = {{"s", {{turn, {kIn}, "T"}, {kCopy, {"T", PipelineFile::kDepth}}}}}};
     const int targetsWithout = CountObjects().first;
@@ -571,10 +571,10 @@ TEST_P(SampledPipeline, NoRebuildChangesThePictureOrLeavesATargetBehind) {
         EXPECT_EQ(Seen(), "gb.. .b..");
         EXPECT_EQ(CountObjects(), objects);
     }
-    EXPECT_EQ(GetComplaints(), "");
+    EXPECT_EQ(GetWarnings(), "");
 }
 
-TEST_F(Pipeline, AnOverrideSpeaksInPlaceOfTheSecondSwitchAndLeavesItAlone) {
+TEST_F(Pipeline, OverridesReplaceTheSecondSwitch) {
     using enum StageOverride;
     Load({.stages = {{"s", {{turn}}}}});
     renderer.SetPostProcessActive("s", true, 0);
@@ -593,7 +593,7 @@ TEST_F(Pipeline, AnOverrideSpeaksInPlaceOfTheSecondSwitchAndLeavesItAlone) {
     }
 }
 
-TEST_F(Pipeline, SwitchedOffItKeepsWhatItsStagesAreToldAndOnlyScalesTheScene) {
+TEST_F(Pipeline, DisablingKeepsTheSettingsOfTheStages) {
     Load({.stages = {{"turn", {{turn}}}, {"again", {{turn}}}}});
     Switch("turn");
     renderer.EnablePostProcess(false);
@@ -609,7 +609,7 @@ TEST_F(Pipeline, SwitchedOffItKeepsWhatItsStagesAreToldAndOnlyScalesTheScene) {
     EXPECT_EQ(Seen(), "gb.. .b..");
 }
 
-TEST_F(Pipeline, WhatIsWrongInTheFileCostsALineAndItsStageButNeverTheScene) {
+TEST_F(Pipeline, InvalidStagesAreLoggedAndSkipped) {
     const struct {
         PipelineFile::Stage stage;
         const char *line;
@@ -633,22 +633,22 @@ TEST_F(Pipeline, WhatIsWrongInTheFileCostsALineAndItsStageButNeverTheScene) {
         Switch("bad"), Switch("good");
         EXPECT_EQ(renderer.IsSupportPostProcess("bad"), supported);
         EXPECT_EQ(Seen(), "gb.. .b..");
-        EXPECT_THAT(GetComplaints(), HasSubstr("not support rt format: ARGB9, auto reset to ARGB8"));
-        EXPECT_THAT(GetComplaints(), HasSubstr(line));
+        EXPECT_THAT(GetWarnings(), HasSubstr("not support rt format: ARGB9, auto reset to ARGB8"));
+        EXPECT_THAT(GetWarnings(), HasSubstr(line));
         log.Clear();
         Frame();
-        EXPECT_EQ(GetComplaints(), "");
+        EXPECT_EQ(GetWarnings(), "");
     }
 
     EXPECT_FALSE(Load("<Pipeline><Setup"));
-    EXPECT_THAT(GetComplaints(), HasSubstr("Pipeline file is damaged!"));
+    EXPECT_THAT(GetWarnings(), HasSubstr("Pipeline file is damaged!"));
     EXPECT_EQ(renderer.GetPostProcessMaterial("good", 0), nullptr);
     renderer.AddBlurArea(0, 1, 0, 1);
     EXPECT_TRUE(renderer.SetRenderRate(0.5f));
     EXPECT_EQ(Seen(), "rg.. .g..");
 }
 
-TEST_F(Pipeline, ASlipInTheFileIsToldOnce) {
+TEST_F(Pipeline, LogsEachMistakeOfTheFileOnce) {
     const auto stage = [](const std::string &attributes, const std::string &children = {}) {
         return "<Pipeline><CommandQueue><S " + attributes + ">" + children + "</S></CommandQueue></Pipeline>";
     };
@@ -675,10 +675,10 @@ TEST_F(Pipeline, ASlipInTheFileIsToldOnce) {
     for (const auto &[wrong, line] : cases) {
         log.Clear();
         EXPECT_TRUE(Load(wrong) && Load(wrong));
-        const std::string told = "[WARNING] Pipeline file common\\pipeline\\pipeline.xml: ";
+        const std::string prefix = "[WARNING] Pipeline file common\\pipeline\\pipeline.xml: ";
         std::vector<std::string> lines;
         for (const auto &each : log.Lines())
-            if (each.text.starts_with(told)) lines.push_back(each.text.substr(told.size()));
+            if (each.text.starts_with(prefix)) lines.push_back(each.text.substr(prefix.size()));
         EXPECT_THAT(lines, ElementsAre(testing::StartsWith(line)));
     }
 }

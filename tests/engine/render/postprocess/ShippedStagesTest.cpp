@@ -6,12 +6,12 @@ namespace {
 
 constexpr const char *kStages[] = {"volumetric_fog", "distortion", "dof",           "bloom",     "lens_dirt",
                                    "gaussian_blur",  "area_blur",  "color_grading", "dynamicRT", "lens_flare"};
-constexpr uint32_t kGrey = 0xff505050;
+constexpr uint32_t kGray = 0xff505050;
 
 // Each square is 128 pixels wide.
 struct ShippedStages : testing::Test, PipelineRig {
     ShippedStages() : PipelineRig("", 512, 128) { LoadShipped(); }
-    ~ShippedStages() override { EXPECT_EQ(GetComplaints(), ""); }
+    ~ShippedStages() override { EXPECT_EQ(GetWarnings(), ""); }
 
     IRenderContext &Into(const char *technique, float x, float z) {
         const auto loaded = renderer.CreateTechniqueByFile("common/pipeline/container.fx", technique);
@@ -25,30 +25,30 @@ struct ShippedStages : testing::Test, PipelineRig {
     }
 };
 
-TEST_F(ShippedStages, AllStartOffAndLeaveAnEvenDarkPictureAsItIsAtAnyResolution) {
-    Square(kGrey, 0, 10, 4);
+TEST_F(ShippedStages, AreOffInitiallyAndKeepAnEvenImage) {
+    Square(kGray, 0, 10, 4);
     for (const char *stage : kStages) {
         EXPECT_TRUE(renderer.IsSupportPostProcess(stage)) << stage;
         EXPECT_FALSE(renderer.QueryPostProcess(stage)) << stage;
     }
     for (const char *stage : kStages) Switch(stage);
     renderer.AddBlurArea(0, 512, 0, 128);
-    EXPECT_EQ(Frame().Count(Rgb(kGrey, 1)), 512u * 128);
+    EXPECT_EQ(Frame().Count(Rgb(kGray, 1)), 512u * 128);
 
     // No pixels may remain from an earlier frame with a higher resolution.
     contexts[0]->SetColor(kWhite);
     Frame();
-    contexts[0]->SetColor(kGrey);
+    contexts[0]->SetColor(kGray);
     renderer.EnableDynamicResolution(true);
     renderer.SetResolutionScale(0.6f);
-    EXPECT_EQ(Frame().Count(Rgb(kGrey, 1)), 512u * 128);
+    EXPECT_EQ(Frame().Count(Rgb(kGray, 1)), 512u * 128);
 }
 
-TEST_F(ShippedStages, StagesThatMixInSmallerPicturesKeepTheLastRowsAtAnyResolution) {
+TEST_F(ShippedStages, KeepTheLastRowsAtAnyResolution) {
     constexpr float kBorder = 6 / 128.f; // empty space below and to the right of the square
-    math3d::Matrix place = Place(0, 10, 4 - kBorder);
-    place.m[3][1] = kBorder;
-    Square(kGrey, 0).SetWorldMatrix(place);
+    math3d::Matrix placement = Place(0, 10, 4 - kBorder);
+    placement.m[3][1] = kBorder;
+    Square(kGray, 0).SetWorldMatrix(placement);
     renderer.EnableDynamicResolution(true);
     renderer.SetResolutionScale(0.5f);
     const Picture plain = Frame();
@@ -60,7 +60,7 @@ TEST_F(ShippedStages, StagesThatMixInSmallerPicturesKeepTheLastRowsAtAnyResoluti
     }
 }
 
-TEST_F(ShippedStages, DistortionBendsWhatLiesBehindItsContents) {
+TEST_F(ShippedStages, DistortionBendsTheBackground) {
     Square(kRed, 1), Square(kRed, 3, 2);
     Switch("distortion");
     const Picture plain = Frame();
@@ -70,7 +70,7 @@ TEST_F(ShippedStages, DistortionBendsWhatLiesBehindItsContents) {
     EXPECT_EQ(CountDifferences(plain, bent), 4 * 128);
 }
 
-TEST_F(ShippedStages, DepthOfFieldBlursWhatIsAwayFromTheFocus) {
+TEST_F(ShippedStages, DepthOfFieldBlursObjectsOutsideTheFocus) {
     Square(kRed, 0.25f, 80, 0.5f), Square(kRed, 1.5f, 10), Square(kRed, 3.25f, 3, 0.5f);
     Switch("dof");
     const auto sharp = [&] {
@@ -84,20 +84,20 @@ TEST_F(ShippedStages, DepthOfFieldBlursWhatIsAwayFromTheFocus) {
     EXPECT_EQ(sharp(), "~~|");
 }
 
-TEST_F(ShippedStages, BloomSpillsFromBrightPartsOnly) {
-    Square(kWhite, 0), Square(kGrey, 3);
+TEST_F(ShippedStages, BloomAffectsOnlyBrightParts) {
+    Square(kWhite, 0), Square(kGray, 3);
     Switch("bloom");
     const Picture picture = Frame();
     EXPECT_GT(Red(picture, 130, 64), 80);
     EXPECT_GT(Red(picture, 130, 64), Red(picture, 150, 64));
     EXPECT_GT(Red(picture, 150, 64), 10);
     EXPECT_EQ(picture.At(380, 64), Rgb(0));
-    EXPECT_EQ(picture.At(400, 64), Rgb(kGrey));
+    EXPECT_EQ(picture.At(400, 64), Rgb(kGray));
     Values("bloom").SetFloat("Threshold", 0.1f);
     EXPECT_GT(Red(Frame(), 380, 64), 3);
 }
 
-TEST_F(ShippedStages, TheBloomOfASmallLampDoesNotFlickerWhileItMoves) {
+TEST_F(ShippedStages, BloomOfASmallLightDoesNotFlicker) {
     constexpr float kPixel = 1 / 128.f;
     IRenderContext &lamp = Square(kWhite, 1);
     Switch("bloom");
@@ -106,9 +106,9 @@ TEST_F(ShippedStages, TheBloomOfASmallLampDoesNotFlickerWhileItMoves) {
         SetMode(mode);
         Values("bloom").SetFloat("Threshold", 0.8f);
         for (int step = 0; step < 4; ++step) {
-            math3d::Matrix place = Place(1.5f + step * kPixel, 10, 3 * kPixel);
-            place.m[3][1] = 0.5f + step * kPixel;
-            lamp.SetWorldMatrix(place);
+            math3d::Matrix placement = Place(1.5f + step * kPixel, 10, 3 * kPixel);
+            placement.m[3][1] = 0.5f + step * kPixel;
+            lamp.SetWorldMatrix(placement);
             const Picture picture = Frame();
             int light = 0;
             for (uint32_t y = 0; y < 128; ++y)
@@ -120,7 +120,7 @@ TEST_F(ShippedStages, TheBloomOfASmallLampDoesNotFlickerWhileItMoves) {
     EXPECT_LT(most, least * 1.2f);
 }
 
-TEST_F(ShippedStages, BrightPartsLightUpTheDirtOnTheLens) {
+TEST_F(ShippedStages, BrightPartsIlluminateDirtOnTheLens) {
     Square(kWhite, 0);
     Switch("lens_dirt");
     const Picture picture = Frame();
@@ -130,7 +130,7 @@ TEST_F(ShippedStages, BrightPartsLightUpTheDirtOnTheLens) {
     EXPECT_EQ(picture.At(500, 64), Rgb(0));
 }
 
-TEST_F(ShippedStages, TheGaussianBlurIsAlikeInBothDirectionsAndKeepsTheBrightness) {
+TEST_F(ShippedStages, GaussianBlurIsSymmetricAndKeepsTheBrightness) {
     Upper(kRed, 1);
     Switch("gaussian_blur");
     const Picture picture = Frame();
@@ -141,7 +141,7 @@ TEST_F(ShippedStages, TheGaussianBlurIsAlikeInBothDirectionsAndKeepsTheBrightnes
     EXPECT_GE(CountSoft(picture, 240, 272, 20), 8);
 }
 
-TEST_F(ShippedStages, OnlyTheAreasAreBlurredAndTheyShowTheirOwnPart) {
+TEST_F(ShippedStages, AreaBlurAffectsOnlyItsAreas) {
     Upper(kRed, 1);
     Switch("area_blur");
     const Picture plain = Frame();
@@ -153,7 +153,7 @@ TEST_F(ShippedStages, OnlyTheAreasAreBlurredAndTheyShowTheirOwnPart) {
     EXPECT_EQ(CountDifferences(plain, picture), 14 * 20);
 }
 
-TEST_F(ShippedStages, ColoursAreLookedUpInTheTableWhereTheMaskSaysSo) {
+TEST_F(ShippedStages, ColorGradingUsesItsTableAndMask) {
     Square(kRed, 0), Square(kRed, 1), Square(0xff2060c0, 2), Square(kGreen, 3);
     const Picture plain = Frame();
     Switch("color_grading");

@@ -18,7 +18,7 @@ Floats Read(const IParamTable &values, const char *name, size_t first, size_t co
     return Floats(all.begin() + ptrdiff_t(first), all.begin() + ptrdiff_t(first + count));
 }
 
-TEST(StageClasses, SetTheirNumbersForTheWindowAsItIsNow) {
+TEST(StageClasses, SetParametersForTheCurrentWindow) {
     constexpr float w = 1024, h = 768;
     const struct {
         const char *stage;
@@ -65,7 +65,7 @@ TEST(StageClasses, SetTheirNumbersForTheWindowAsItIsNow) {
     for (int32_t command : {-1, 5}) EXPECT_EQ(rig.renderer.GetPostProcessMaterial("lens_dirt", command), nullptr);
 }
 
-TEST(StageClasses, ABlursOwnKernelIsWorkedOutFromItsTexts) {
+TEST(StageClasses, BlurKernelsAreReadFromText) {
     PipelineRig rig;
     common::g_interfaces.utils = &utils::Utils::Instance();
     const std::string blur = rig.Effect("blur", "a", "float4 PixelKernelWeight[3];");
@@ -87,7 +87,7 @@ TEST(StageClasses, ABlursOwnKernelIsWorkedOutFromItsTexts) {
     common::g_interfaces.utils = nullptr;
 }
 
-TEST(StageClasses, AGlowDrawsItsBoxOnceItHasBeenGivenOne) {
+TEST(StageClasses, GlowDrawsItsBox) {
     PipelineRig rig;
     const std::string box = rig.Effect("box", "vec4(0, 0, 1, 1)",
                                        "matrix4 box_mat = ((1, 0, 0, 0), (0, 1, 0, 0), (0, 0, 1, 0), (0, 0, 0, 1));",
@@ -101,7 +101,7 @@ TEST(StageClasses, AGlowDrawsItsBoxOnceItHasBeenGivenOne) {
     EXPECT_EQ(rig.Frame().Letters(4, 2), "r.bb r...");
 }
 
-TEST(StageClasses, ThereIsRoomForFiftyBlurAreas) {
+TEST(StageClasses, SupportsFiftyBlurAreas) {
     PipelineRig rig;
     const std::string mark =
         rig.Effect("mark", "vec4(0, 0, 1, 1)", "matrix4 m : ViewportTrans;", "uniform mat4 m;", "mul(p, m)");
@@ -118,7 +118,7 @@ TEST(StageClasses, ThereIsRoomForFiftyBlurAreas) {
     EXPECT_EQ(rig.Frame().Count(kBlue), 8u);
 }
 
-TEST(StageClasses, AShadowMapsBlurRunsOverItsOwnTargets) {
+TEST(StageClasses, ShadowBlurUsesItsOwnTargets) {
     PipelineRig rig;
     rig.Effect("common/pipeline/turn", "a.brga");
     const std::string pass =

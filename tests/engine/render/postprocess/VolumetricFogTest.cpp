@@ -60,51 +60,52 @@ struct FogVolumes : testing::TestWithParam<bool>, FogRig {
     Picture Fog() {
         return Show([&] { QueueFog(GetParam()); });
     }
-    void ExpectWays(std::array<float, 4> ways) {
+    void ExpectDistances(std::array<float, 4> distances) {
         const Picture picture = Fog();
         const uint32_t width = picture.GetWidth(), height = picture.GetHeight();
-        for (uint32_t place = 0; place < 4; ++place)
-            EXPECT_NEAR(Red(picture, width / 8 + place * width / 4, height / 4), Cover(ways[place]), 4) << place;
+        for (uint32_t position = 0; position < 4; ++position)
+            EXPECT_NEAR(Red(picture, width / 8 + position * width / 4, height / 4), Cover(distances[position]), 4)
+                << position;
         EXPECT_EQ(picture.Letters(4, 2).substr(5), "....");
-        EXPECT_EQ(GetComplaints(), "");
+        EXPECT_EQ(GetWarnings(), "");
     }
 };
 
-TEST_P(FogVolumes, ThickenWithTheWayThroughThemAtAnySize) {
+TEST_P(FogVolumes, DensityDependsOnTheDistanceInside) {
     Volume(0, 10, 15), Volume(1, 10, 30), Volume(3, 40, 90);
-    ExpectWays({5, 20, 0, 50});
+    ExpectDistances({5, 20, 0, 50});
     const auto objects = CountObjects();
     SetMode({.width = 128, .height = 48, .multiSample = 4});
-    ExpectWays({5, 20, 0, 50});
+    ExpectDistances({5, 20, 0, 50});
     SetMode({.width = 96, .height = 32, .multiSample = 4});
     renderer.EnableDynamicResolution(true);
     renderer.SetResolutionScale(0.5f);
-    ExpectWays({5, 20, 0, 50});
+    ExpectDistances({5, 20, 0, 50});
     renderer.SetRenderRate(0.5f);
-    ExpectWays({5, 20, 0, 50});
+    ExpectDistances({5, 20, 0, 50});
     renderer.SetRenderRate(1);
     EXPECT_EQ(CountObjects(), objects);
 }
 
-TEST_P(FogVolumes, EndAtWhatStandsInThemAndBeginAtACameraInside) {
+TEST_P(FogVolumes, EndAtObjectsAndStartAtTheCamera) {
     Volume(0, 10, 50, 2), Volume(2, -5, 21, 2);
     Square(0xff000000, 0, 20), Square(0xff000000, 1, 5), Square(0xff000000, 3, 6);
     IRenderContext &sky = Square(0xff000000, 2, 2);
     sky.SetSortLayer(layer::Sky);
     const DepthDesc unwritten{.write = false};
     sky.SetDepthStates(&unwritten);
-    ExpectWays({10, 0, 20, 5});
+    ExpectDistances({10, 0, 20, 5});
 }
 
-TEST_P(FogVolumes, AreMeasuredAlongTheRayUnderPerspective) {
+TEST_P(FogVolumes, UseTheDistanceAlongTheRay) {
     camera->SetPerspective(30, 4, 1, 100);
     Volume(-100, 10, 20, 200).SetWorldMatrix({{{200, 0, 0, 0}, {0, 50, 0, 0}, {0, 0, 10, 0}, {-100, 0.5f, 10, 1}}});
     const auto &projection = camera->GetProjectionMatrix().m;
     const auto way = [&](float x) { return 10 * std::hypot(1.f, x / projection[0][0], 0.44f / projection[1][1]); };
-    ExpectWays({way(0.73f), way(0.23f), way(0.27f), way(0.77f)});
+    ExpectDistances({way(0.73f), way(0.23f), way(0.27f), way(0.77f)});
 }
 
-TEST_P(FogVolumes, KeepToTheirViewsPartOfTheWindow) {
+TEST_P(FogVolumes, StayInsideTheirViewport) {
     camera->SetPerspective(30, 4, 1, 100);
     Volume(-100, 10, 20, 200).SetWorldMatrix({{{200, 0, 0, 0}, {0, 50, 0, 0}, {0, 0, 10, 0}, {-100, 0.5f, 10, 1}}});
     const Picture whole = Fog();
@@ -126,13 +127,13 @@ TEST_P(FogVolumes, KeepToTheirViewsPartOfTheWindow) {
 INSTANTIATE_TEST_SUITE_P(, FogVolumes, testing::Bool(),
                          [](const auto &info) { return info.param ? "Groups" : "Stage"; });
 
-TEST(VolumeFogGroups, AddUpBehindEachOther) {
+TEST(VolumeFogGroups, VolumesBehindEachOtherAddUp) {
     FogRig rig;
     rig.Volume(0, 10, 15), rig.Volume(0, 40, 50);
     EXPECT_NEAR(Red(rig.Show([&] { rig.QueueFog(true); }), 8, 4), Cover(15), 2);
 }
 
-TEST(VolumetricFogStage, RunsOnlyForVolumesAndHoldsItsTexturesOnlyWhileItIsOn) {
+TEST(VolumetricFogStage, RunsOnlyForVolumesAndKeepsTexturesOnlyWhileOn) {
     FogRig rig;
     VolumetricFogStep &step = VolumetricFogStep::Instance();
     const auto load = [&](const char *scalar) {
@@ -158,13 +159,13 @@ TEST(VolumetricFogStage, RunsOnlyForVolumesAndHoldsItsTexturesOnlyWhileItIsOn) {
     EXPECT_EQ(rig.Show([&] { rig.QueueFog(false); }).Letters(4, 1), "....");
 }
 
-TEST(VolumetricFogStage, GoesWithAllThatItHasSwitchedOnWhateverEndsIt) {
+TEST(VolumetricFogStage, TurnsEverythingOffAtItsEnd) {
     FogRig rig;
     const SceneEnvironment environment;
     rig.scene->SetEnvironment(&environment);
     const VolumetricFogStep &step = VolumetricFogStep::Instance();
-    const auto fog = [&](const char *id, const std::string &colour) {
-        return PipelineFile::Stage{id, {{rig.Effect(id, colour)}}, "VolumetricFog", "scalar='1'"};
+    const auto fog = [&](const char *id, const std::string &color) {
+        return PipelineFile::Stage{id, {{rig.Effect(id, color)}}, "VolumetricFog", "scalar='1'"};
     };
     rig.Load({.stages = {fog("good", "a"), fog("other", "a"), fog("bad", "nonsense")}});
     rig.Switch("good");

@@ -44,7 +44,7 @@ private:
     std::shared_ptr<fx::Effect> effect_;
 };
 
-TEST_F(TextureDrawTest, FilesOfEveryKindStandUpright) {
+TEST_F(TextureDrawTest, AllFileTypesHaveTheSameOrientation) {
     using image::ImageFileType;
     for (const auto &[name, type] :
          {std::pair("a.png", ImageFileType::PNG), {"a.bmp", ImageFileType::BMP}, {"a.tga", ImageFileType::TGA}}) {
@@ -54,7 +54,7 @@ TEST_F(TextureDrawTest, FilesOfEveryKindStandUpright) {
 }
 
 // The texture has stripes that are one texel wide, and is much larger than the screen.
-TEST_F(TextureDrawTest, AFinePatternIsCalmInTheDistanceWhenAllLevelsAreAskedFor) {
+TEST_F(TextureDrawTest, MipmapsPreventFlickering) {
     std::string stripes;
     for (int i = 0; i < 256; ++i) stripes += "rb";
     std::string rows = stripes;
@@ -68,7 +68,7 @@ TEST_F(TextureDrawTest, AFinePatternIsCalmInTheDistanceWhenAllLevelsAreAskedFor)
     }
 }
 
-TEST_F(TextureDrawTest, TheLoaderThreadFillsTexturesWhereItMay) {
+TEST_F(TextureDrawTest, TheLoaderThreadCreatesTexturesIfSupported) {
     const struct { bool isConfigured, canDriver; } cases[] = {{true, true}, {true, false}, {false, true}};
     for (int number = 0; const auto [isConfigured, canDriver] : cases) {
         files.loader.SetThreadedGPURes(isConfigured);
@@ -85,14 +85,14 @@ TEST_F(TextureDrawTest, TheLoaderThreadFillsTexturesWhereItMay) {
     }
 }
 
-TEST_F(TextureDrawTest, WritesShowInTheFrameTheyAreMadeIn) {
+TEST_F(TextureDrawTest, WritesAreVisibleInTheSameFrame) {
     TexturePtr texture = mgr.CreateEmptyTexture("", {.width = 4, .height = 2, .usage = TextureUsage::Plain});
-    auto fill = [&](uint32_t colour, const math3d::IntRect &part) {
+    auto fill = [&](uint32_t color, const math3d::IntRect &part) {
         LockedPixels pixels;
         ASSERT_TRUE(texture->Lock(pixels, false, 0, 0, &part));
         for (int y = 0; y < part.bottom - part.top; ++y)
             for (int x = 0; x < part.right - part.left; ++x)
-                std::memcpy(pixels.data + y * pixels.pitch + 4 * x, &colour, 4);
+                std::memcpy(pixels.data + y * pixels.pitch + 4 * x, &color, 4);
         texture->Unlock();
     };
     EXPECT_EQ(Show([&] {

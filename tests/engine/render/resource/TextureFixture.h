@@ -35,7 +35,7 @@ public:
 
     // Returns the errors and warnings so far. Leaves out warnings about unused effect fields, because the tests set the
     // same fields for all kinds of effects.
-    std::string GetComplaints() const {
+    std::string GetWarnings() const {
         std::string text;
         for (const auto &line : log.Lines())
             if ((line.text.starts_with("[ERROR]") || line.text.starts_with("[WARNING]")) &&
@@ -52,15 +52,15 @@ public:
         auto pixels = image::SurfaceDataBitmap::Create(width, height, image::PF_A8R8G8B8, 2);
         for (uint32_t y = 0; y < height; ++y)
             for (uint32_t x = 0; x < width; ++x) {
-                const uint32_t colour = ToColour(rows[y * (width + 1) + x]);
-                std::memcpy(pixels->GetData() + y * pixels->GetPitch() + 4 * x, &colour, 4);
+                const uint32_t color = ToColor(rows[y * (width + 1) + x]);
+                std::memcpy(pixels->GetData() + y * pixels->GetPitch() + 4 * x, &color, 4);
             }
         uint32_t size = 0;
         const image::SharedBytes file = pixels->Save(type, size);
         if (!file) throw std::runtime_error("no such kind of picture");
         folder.Write(name, {reinterpret_cast<const char *>(file.get()), size});
     }
-    static uint32_t ToColour(char letter) {
+    static uint32_t ToColor(char letter) {
         switch (letter) {
         case 'r':
             return 0xffff0000;

@@ -96,7 +96,7 @@ std::map<std::string, Shown> ShowAll(Drawing drawing, const std::map<std::string
     return shown;
 }
 
-TEST(TextureFormats, EveryFormatOfImageFilesLooksTheSameOnBothDevices) {
+TEST(TextureFormats, AllFormatsLookTheSameOnBothDevices) {
     const auto contents = MakeFiles();
     const auto onOpenGL = ShowAll(Drawing::AtOnce, contents), onDirect3D = ShowAll(Drawing::Direct3D9, contents);
     std::set<std::string> lost;

@@ -29,7 +29,7 @@ protected:
     TextureMgr &mgr = TextureMgr::Instance();
 };
 
-TEST_F(TextureGroupTest, AGroupThatNamesItsOwnClipGetsALostTexture) {
+TEST_F(TextureGroupTest, CyclicGroupsGetAReplacementTexture) {
     files.loader.SetResObjectCache(false);
     files.folder.Write("ui/s.spr", "1 2 2\n1\n100\ng.txg|c\n");
     for (const std::string name : {"g.txg|c", "s.spr"}) {
@@ -40,7 +40,7 @@ TEST_F(TextureGroupTest, AGroupThatNamesItsOwnClipGetsALostTexture) {
     }
 }
 
-TEST_F(TextureGroupTest, ClipsAreCutFromTheirTextures) {
+TEST_F(TextureGroupTest, CreatesClipsOfTextures) {
     files.WritePicture("root.png", "rrrr gggg");
     WriteGroup("<t Name='a' Filename='a.png' Size='512,512'/><t Name='b' Filename='root.png' ResRootBase='TRUE'/>"
                "<t Name='a' Filename='none.png'/><t Name='lost' Filename='none.png' Size='0,0'/>",
@@ -69,7 +69,7 @@ TEST_F(TextureGroupTest, ClipsAreCutFromTheirTextures) {
     group->Release();
 }
 
-TEST_F(TextureGroupTest, AClipKeepsItsGroup) {
+TEST_F(TextureGroupTest, AClipKeepsItsGroupLoaded) {
     WriteGroup("<t Name='a' Filename='a.png'/>", "<c Name='c' TexName='a' Size='1,2'/>");
     TexturePtr clip = mgr.CreateTexture("ui/g.txg|c");
     ASSERT_TRUE(clip);
@@ -94,7 +94,7 @@ TEST_F(TextureGroupTest, AClipKeepsItsGroup) {
     EXPECT_TRUE(files.log.Has("TextureGroup none.txg is not found!"));
 }
 
-TEST_F(TextureGroupTest, AClipIsWrittenWhereItLies) {
+TEST_F(TextureGroupTest, WritesToAClipAffectItsRegion) {
     TexturePtr whole = mgr.CreateEmptyTexture("", {.width = 8, .height = 4, .usage = TextureUsage::Plain});
     TexturePtr clip = TextureClip::Create(Hold(whole.get()), {0.5f, 0.25f, 1, 1});
     const auto &impl = static_cast<tests::RecordingTexture &>(whole->GetDeviceTexture()->GetImpl());

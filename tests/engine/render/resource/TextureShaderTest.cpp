@@ -45,7 +45,7 @@ protected:
     TexturePtr source, target;
 };
 
-TEST_F(TextureShaderTest, StagesComputeColours) {
+TEST_F(TextureShaderTest, StagesCalculateColors) {
     constexpr uint32_t below = 0x40646464; // background color: 100, 100, 100
     const struct {
         uint32_t stage, source, result;
@@ -82,7 +82,7 @@ TEST_F(TextureShaderTest, StagesComputeColours) {
     for (const auto &line : files.log.Lines()) EXPECT_LT(line.level, common::LogLevel::Warning) << line.text;
 }
 
-TEST_F(TextureShaderTest, StagesDrawIntoTheirRegions) {
+TEST_F(TextureShaderTest, StagesDrawIntoTheirRegion) {
     target = Make(0, 8, image::PF_A8B8G8R8);
     files.WritePicture("a.png", "rg bw"); // 24 bits per pixel
     source = mgr.CreateTexture("a.png");
@@ -119,7 +119,7 @@ TEST_F(TextureShaderTest, StagesDrawIntoTheirRegions) {
     EXPECT_TRUE(files.log.Has("Target texture is NULL"));
 }
 
-TEST_F(TextureShaderTest, ARegionMayReachBeyondBothPictures) {
+TEST_F(TextureShaderTest, RegionsMayExceedBothImages) {
     source = Make(0xff123456, 2);
     target = Make(0, 2);
     ASSERT_TRUE(shader->AddStage(TSOP_COPY, {0, 0, 512, 512})); // allowed, because the target is not known yet
@@ -129,7 +129,7 @@ TEST_F(TextureShaderTest, ARegionMayReachBeyondBothPictures) {
     EXPECT_EQ(Read(target, 1, 1), 0xff123456u);
 }
 
-TEST_F(TextureShaderTest, ThePicturesSmallerLevelsFollowOnce) {
+TEST_F(TextureShaderTest, UpdatesMipmapsOnce) {
     files.WritePicture("a.png", "rr rr");
     const TexturePtr textures[] = {mgr.CreateTexture("a.png"), Make(0, 2)};
     for (const TexturePtr &texture : textures) {
@@ -143,7 +143,7 @@ TEST_F(TextureShaderTest, ThePicturesSmallerLevelsFollowOnce) {
     }
 }
 
-TEST_F(TextureShaderTest, TheLoaderThreadTakesTheStagesAlong) {
+TEST_F(TextureShaderTest, CanRunOnTheLoaderThread) {
     for (bool threaded : {false, true}) {
         files.loader.SetThreadedGPURes(threaded);
         source = Make(0xff123456);
@@ -168,7 +168,7 @@ TEST_F(TextureShaderTest, TheLoaderThreadTakesTheStagesAlong) {
     }
 }
 
-TEST_F(TextureShaderTest, WhoPaintsBehindTheLoaderIsOnTop) {
+TEST_F(TextureShaderTest, LaterDrawsReplaceThoseOfTheLoader) {
     target = Make(0);
     const auto copy = [&](uint32_t colour, common::AsyncPriority priority, common::AsyncData **task) {
         source = Make(colour);
@@ -188,7 +188,7 @@ TEST_F(TextureShaderTest, WhoPaintsBehindTheLoaderIsOnTop) {
     EXPECT_EQ(static_cast<tests::RecordingTexture &>(target->GetDeviceTexture()->GetImpl()).lastBytes[0], 0x22);
 }
 
-TEST_F(TextureShaderTest, WhatTheLoaderHasPaintedEndsWithAReload) {
+TEST_F(TextureShaderTest, AReloadDiscardsDrawsOfTheLoader) {
     files.WritePicture("a.png", "ww ww");
     target = mgr.CreateTexture("a.png");
     shader->SetTarget(target.get());
@@ -206,7 +206,7 @@ TEST_F(TextureShaderTest, WhatTheLoaderHasPaintedEndsWithAReload) {
     EXPECT_TRUE(static_cast<tests::RecordingTexture &>(target->GetDeviceTexture()->GetImpl()).writes.empty());
 }
 
-TEST_F(TextureShaderTest, WhatIsPaintedOnAPictureEndsWithItsReload) {
+TEST_F(TextureShaderTest, AReloadDiscardsDraws) {
     struct : game::IFileListener {
         void OnFileOpened(std::string_view name, const game::IFile *) override {
             if (name.ends_with("brush.png")) TextureMgr::Instance().ReloadTexture("a.png");

@@ -24,7 +24,7 @@ protected:
     TextureMgr &mgr = TextureMgr::Instance();
 };
 
-TEST_F(TextureSpriteTest, FramesAreRectanglesOfAnImage) {
+TEST_F(TextureSpriteTest, FramesAreRegionsOfAnImage) {
     TexturePtr sprite = Make("\xEF\xBB\xBF" // byte order mark that some editors write
                              "1 8 4\r\n4\r\n400\r\n\r\na.png 0 0 2 4\r\na.png\t2 0 4 4\r\n"
                              "some\\folder\\a.png 4 0 6\r\na.png 6 0 8 4");
@@ -51,7 +51,7 @@ TEST_F(TextureSpriteTest, FramesAreRectanglesOfAnImage) {
     }
 }
 
-TEST_F(TextureSpriteTest, SpritesOfOneFilePlayByThemselves) {
+TEST_F(TextureSpriteTest, SpritesOfOneFilePlayIndependently) {
     TexturePtr first = Make("1\n4\n400\na.png 0 0 1 2\na.png 1 0 2 2\na.png 2 0 3 2\na.png 3 0 4 2\n");
     const int opened = files.opened;
     TexturePtr second = mgr.CreateTexture("fx/s.spr");
@@ -80,7 +80,7 @@ TEST_F(TextureSpriteTest, SpritesOfOneFilePlayByThemselves) {
     EXPECT_TRUE(mgr.GetTextureNames().empty()) << "their pictures are gone with them";
 }
 
-TEST_F(TextureSpriteTest, OneThatOutlivesTheManagerIsReportedAndShowsNothing) {
+TEST_F(TextureSpriteTest, ReportsLeaksThatShowNothing) {
     TexturePtr sprite = Make("1\n1\n100\na.png\n");
     ASSERT_TRUE(sprite->GetTextureBase()->EnsureLoaded());
     EXPECT_EQ(sprite->GetType(), TextureKind::Sprite);

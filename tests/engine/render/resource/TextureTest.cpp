@@ -47,7 +47,7 @@ protected:
     TextureMgr &mgr = TextureMgr::Instance();
 };
 
-TEST_F(TextureTest, AFileBecomesATextureOnce) {
+TEST_F(TextureTest, LoadsAFileOnce) {
     files.WritePicture("ui/a.png", "rgb bbw");
     TexturePtr texture = mgr.CreateTexture("ui/a.png");
     EXPECT_EQ(texture->GetType(), TextureKind::Normal);
@@ -73,7 +73,7 @@ TEST_F(TextureTest, AFileBecomesATextureOnce) {
     EXPECT_EQ(mgr.GetTextureNames().size(), 1u) << "only the wide one is held";
 }
 
-TEST_F(TextureTest, WhatCannotBeShownIsReplaced) {
+TEST_F(TextureTest, ReplacesMissingAndBrokenFiles) {
     EXPECT_EQ(mgr.CreateTexture("")->GetType(), TextureKind::Null);
     EXPECT_EQ(OnDevice(mgr.CreateTexture(nullptr)).GetWidth(), 64u);
     files.folder.Write("broken.png", "\x89PNG\r\n\x1A\n");
@@ -107,7 +107,7 @@ TEST_F(TextureTest, WhatCannotBeShownIsReplaced) {
     EXPECT_EQ(found->GetSize(), (TextureSize{4, 1})) << "the old picture stays";
 }
 
-TEST_F(TextureTest, TheLoaderThreadLoadsWhatItIsAskedFor) {
+TEST_F(TextureTest, TheLoaderThreadLoadsRequestedFiles) {
     for (bool threaded : {true, false}) {
         files.loader.SetThreadedGPURes(threaded);
         const std::string name = threaded ? "a.png" : "b.png";
@@ -138,7 +138,7 @@ TEST_F(TextureTest, TheLoaderThreadLoadsWhatItIsAskedFor) {
     task->Release();
 }
 
-TEST_F(TextureTest, ATaskIsDoneWithItsTextures) {
+TEST_F(TextureTest, ATaskEndsAfterItsTextureIsCreated) {
     constexpr int kCount = 12;
     files.loader.SetThreadedGPURes(false);
     std::vector<TexturePtr> textures;
@@ -166,7 +166,7 @@ TEST_F(TextureTest, ATaskIsDoneWithItsTextures) {
 }
 
 // The time for loading depends on the length of a frame, so that a slow game loads as fast as others.
-TEST_F(TextureTest, LoadedTexturesGetUpToAThirdOfAFrame) {
+TEST_F(TextureTest, LoadingTakesUpToAThirdOfAFrame) {
     using std::chrono::milliseconds, std::chrono::steady_clock;
     constexpr int kCount = 20;
     constexpr milliseconds kEach{2};
@@ -191,7 +191,7 @@ TEST_F(TextureTest, LoadedTexturesGetUpToAThirdOfAFrame) {
     EXPECT_EQ(most, kCount);
 }
 
-TEST_F(TextureTest, WhatBeginsBehindALongLoadWaitsForFewTextures) {
+TEST_F(TextureTest, FramesAfterALongLoadCreateFewTextures) {
     using std::chrono::milliseconds;
     constexpr int kCount = 4;
     int done = 0;
@@ -206,7 +206,7 @@ TEST_F(TextureTest, WhatBeginsBehindALongLoadWaitsForFewTextures) {
     while (done < kCount) mgr.UpdateFrame();
 }
 
-TEST_F(TextureTest, WhatTheUIHasShownIsWholeAsSoonAsAModelDrawsIt) {
+TEST_F(TextureTest, ModelsGetMipmapsOfTexturesFromTheUi) {
     files.loader.SetThreadedGPURes(false);
     files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
     const TexturePtr flat = mgr.CreateTexture("a.png", {.mipLevels = 1});
@@ -222,7 +222,7 @@ TEST_F(TextureTest, WhatTheUIHasShownIsWholeAsSoonAsAModelDrawsIt) {
     task->Release();
 }
 
-TEST_F(TextureTest, ThreadsThatAskTogetherLoadTogether) {
+TEST_F(TextureTest, ThreadsShareALoad) {
     files.WritePicture("a.png", "rg bw");
     for (int round = 0; round < 50; ++round) {
         const int opened = files.opened;
@@ -243,7 +243,7 @@ TEST_F(TextureTest, ThreadsThatAskTogetherLoadTogether) {
     }
 }
 
-TEST_F(TextureTest, EmptyTexturesAreWrittenInParts) {
+TEST_F(TextureTest, EmptyTexturesCanBeWrittenInParts) {
     const TextureRequest request{.width = 8, .height = 4, .usage = TextureUsage::Plain};
     TexturePtr texture = mgr.CreateEmptyTexture("py", request);
     EXPECT_THAT(texture->GetName(), testing::StartsWith("<py_empty_tex_"));
@@ -276,7 +276,7 @@ TEST_F(TextureTest, EmptyTexturesAreWrittenInParts) {
     EXPECT_FALSE(mgr.CreateEmptyTexture("", {.width = 8, .height = 4, .kind = TextureKind::Volume}));
 }
 
-TEST_F(TextureTest, AFinishedPictureIsSharedUntilSomebodyWrites) {
+TEST_F(TextureTest, ImagesAreSharedUntilAWrite) {
     const image::PixelFormat format = device.GetColorFormat(true);
     const auto picture = image::SurfaceDataBitmap::Create(3, 2, format, 0); // not a power of two
     std::memset(picture->GetData(), 7, picture->GetSize());
@@ -289,7 +289,7 @@ TEST_F(TextureTest, AFinishedPictureIsSharedUntilSomebodyWrites) {
     EXPECT_EQ(pixels.data, picture->GetData());
     texture->Unlock();
     EXPECT_THAT(OnDevice(texture).writes, IsEmpty()) << "it was made from the picture";
-    EXPECT_EQ(files.GetComplaints(), "");
+    EXPECT_EQ(files.GetWarnings(), "");
 
     ASSERT_TRUE(texture->Lock(pixels, false));
     EXPECT_EQ(pixels.data[0], 7);
@@ -299,7 +299,7 @@ TEST_F(TextureTest, AFinishedPictureIsSharedUntilSomebodyWrites) {
     EXPECT_EQ(picture->GetData()[0], 7);
 }
 
-TEST_F(TextureTest, LocksOfOneLevelKeepEachOthersWrites) {
+TEST_F(TextureTest, LocksOfOneLevelKeepAllWrites) {
     TexturePtr atlas = mgr.CreateEmptyTexture("", {.width = 4, .height = 4, .usage = TextureUsage::Plain});
     TexturePtr left = TextureClip::Create(Hold(atlas.get()), {0, 0, 0.5f, 0.5f});
     TexturePtr right = TextureClip::Create(Hold(atlas.get()), {0.5f, 0, 1, 0.5f});
@@ -316,7 +316,7 @@ TEST_F(TextureTest, LocksOfOneLevelKeepEachOthersWrites) {
     EXPECT_EQ(OnDevice(atlas).lastBytes[8], 2);
 }
 
-TEST_F(TextureTest, AFileIsOneTextureHoweverManyLevelsAreAskedFor) {
+TEST_F(TextureTest, RequestsWithDifferentLevelsShareOneTexture) {
     files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
     const TexturePtr flat = mgr.CreateTexture("a.png", {.mipLevels = 1});
     const uint32_t size = flat->GetTextureBase()->GetMemorySize();
@@ -341,12 +341,12 @@ TEST_F(TextureTest, AFileIsOneTextureHoweverManyLevelsAreAskedFor) {
     EXPECT_EQ(files.opened, opened) << "nothing is left to make";
 }
 
-TEST_F(TextureTest, WhatIsPaintedShowsOnAllLevelsWhoeverAsksForThemAndWhen) {
+TEST_F(TextureTest, WritesAffectAllLevels) {
     files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
-    auto paint = [](const TexturePtr &texture, int colour) {
+    auto paint = [](const TexturePtr &texture, int color) {
         LockedPixels pixels;
         ASSERT_TRUE(texture->Lock(pixels, false));
-        for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, colour, size_t(pixels.pitch));
+        for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, color, size_t(pixels.pitch));
         texture->Unlock();
     };
     enum Order { AtOnce, OnLoaderThread, ByMainThreadForLoader };
@@ -383,7 +383,7 @@ TEST_F(TextureTest, WhatIsPaintedShowsOnAllLevelsWhoeverAsksForThemAndWhen) {
     }
 }
 
-TEST_F(TextureTest, SmallerLevelsAreMadeOnceForWhatIsPainted) {
+TEST_F(TextureTest, CreatesMipmapsOnceAfterAWrite) {
     files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
     const TexturePtr texture = mgr.CreateTexture("a.png");
     const std::vector<std::string> &writes = OnDevice(texture).writes;
@@ -403,15 +403,15 @@ TEST_F(TextureTest, SmallerLevelsAreMadeOnceForWhatIsPainted) {
 }
 
 // Also run this test with the thread sanitizer.
-TEST_F(TextureTest, WhatIsPaintedWhileTheLevelsAreMadeIsNotLost) {
+TEST_F(TextureTest, WritesDuringMipmapCreationAreKept) {
     files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
     for (int round = 0; round < 30; ++round) {
         TexturePtr flat = mgr.CreateTexture("a.png", {.mipLevels = 1});
         auto painter = std::async(std::launch::async, [&] {
-            for (int colour = 1; colour <= 100; ++colour) {
+            for (int color = 1; color <= 100; ++color) {
                 LockedPixels pixels;
                 if (!flat->Lock(pixels, false)) return;
-                for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, colour, size_t(pixels.pitch));
+                for (int y = 0; y < 4; ++y) std::memset(pixels.data + y * pixels.pitch, color, size_t(pixels.pitch));
                 flat->Unlock();
             }
         });
@@ -424,7 +424,7 @@ TEST_F(TextureTest, WhatIsPaintedWhileTheLevelsAreMadeIsNotLost) {
     }
 }
 
-TEST_F(TextureTest, AWriteShowsWhenItIsWhole) {
+TEST_F(TextureTest, AWriteIsVisibleAfterItsUnlock) {
     TexturePtr texture = mgr.CreateEmptyTexture("", {.width = 2, .height = 1, .usage = TextureUsage::Plain});
     LockedPixels reader, writer;
     ASSERT_TRUE(texture->Lock(reader, true) && texture->Lock(writer, false));
@@ -439,7 +439,7 @@ TEST_F(TextureTest, AWriteShowsWhenItIsWhole) {
     EXPECT_EQ(ReadPixel(texture, 1, 0), 0xc8c8c8c8u);
 }
 
-TEST_F(TextureTest, ALostTextureHasTheFormatOfWhatItShows) {
+TEST_F(TextureTest, AReplacementReportsItsOwnFormat) {
     TexturePtr lost = mgr.CreateTexture("missing.png");
     EXPECT_EQ(lost->GetFormat(), device.GetColorFormat(true));
     EXPECT_EQ(lost->GetBitsPerPixel(), 32);
@@ -447,7 +447,7 @@ TEST_F(TextureTest, ALostTextureHasTheFormatOfWhatItShows) {
 }
 
 // Mainly for the thread sanitizer.
-TEST_F(TextureTest, AnotherThreadWritesAndAsksWhileTheFileIsReloaded) {
+TEST_F(TextureTest, AnotherThreadMayWriteDuringAReload) {
     device.recording = false;
     files.WritePicture("a.png", "ww ww");
     TexturePtr texture = mgr.CreateTexture("a.png");
@@ -463,7 +463,7 @@ TEST_F(TextureTest, AnotherThreadWritesAndAsksWhileTheFileIsReloaded) {
     EXPECT_EQ(ReadPixel(texture, 1, 1), 0xffffffu);
 }
 
-TEST_F(TextureTest, AWriteThatAReloadOvertakesIsDropped) {
+TEST_F(TextureTest, AReloadDiscardsAnUnfinishedWrite) {
     files.WritePicture("a.png", "ww ww");
     TexturePtr texture = mgr.CreateTexture("a.png");
     LockedPixels pixels;
@@ -476,7 +476,7 @@ TEST_F(TextureTest, AWriteThatAReloadOvertakesIsDropped) {
     EXPECT_EQ(ReadPixel(texture, 0, 0), 0xff0000u);
 }
 
-TEST_F(TextureTest, AWriteDoesNotWaitForTheFrameThatDrewTheTexture) {
+TEST_F(TextureTest, AWriteDoesNotWaitForAFrame) {
     device.finishesFrames = false;
     TexturePtr texture = mgr.CreateEmptyTexture("", {.width = 2, .height = 2, .usage = TextureUsage::Plain});
     device.BeginRender();
@@ -489,18 +489,18 @@ TEST_F(TextureTest, AWriteDoesNotWaitForTheFrameThatDrewTheTexture) {
     rm::ResourceManager::Instance().ProcessCommits(device.frame);
 }
 
-TEST_F(TextureTest, DefaultTexturesHaveOneColour) {
-    ITexture *grey = mgr.GetDefaultTexture(0xff808182, TextureKind::Normal);
-    EXPECT_EQ(grey, mgr.GetDefaultTexture(0xff808182, TextureKind::Normal));
-    EXPECT_STREQ(grey->GetId(), "default:-8355454");
-    EXPECT_EQ(ReadPixel(Hold(grey), 1, 1), 0xff808182u);
+TEST_F(TextureTest, DefaultTexturesHaveOneColor) {
+    ITexture *gray = mgr.GetDefaultTexture(0xff808182, TextureKind::Normal);
+    EXPECT_EQ(gray, mgr.GetDefaultTexture(0xff808182, TextureKind::Normal));
+    EXPECT_STREQ(gray->GetId(), "default:-8355454");
+    EXPECT_EQ(ReadPixel(Hold(gray), 1, 1), 0xff808182u);
     const TexturePtr cube = Hold(mgr.GetDefaultTexture(0xff808182, TextureKind::Cube));
     EXPECT_EQ(OnDevice(cube).writes.back(), "cube level 0 at 0,0,5: 2x2");
     EXPECT_FALSE(mgr.GetDefaultTexture(0, TextureKind::Volume));
     EXPECT_TRUE(files.log.Has("unsupport default tex type: 5"));
 }
 
-TEST_F(TextureTest, ClicksGoThroughTransparentPixels) {
+TEST_F(TextureTest, HitTestIgnoresTransparentPixels) {
     files.WritePicture("a.png", "r--- rr-- rrrr rrrr");
     TexturePtr texture = mgr.CreateTexture("a.png");
     EXPECT_TRUE(texture->HitTest(0.9f, 0.1f)) << "before the mask is built";
@@ -520,7 +520,7 @@ TEST_F(TextureTest, ClicksGoThroughTransparentPixels) {
     for (const auto &[clicked, u, v, isOpaque] : cases) EXPECT_EQ(clicked->HitTest(u, v), isOpaque) << u << ' ' << v;
 }
 
-TEST_F(TextureTest, FilesHaveVariants) {
+TEST_F(TextureTest, FindsVariantsOfFiles) {
     mgr.SetTextureSuffix(".tga");
     mgr.SetTextureAppendix("_hd");
     const char *names[] = {"a_hd.tga", "a_hd.png", "a.tga", "a.png"};
@@ -538,7 +538,7 @@ TEST_F(TextureTest, FilesHaveVariants) {
     EXPECT_EQ(mgr.ResolveTextureName("a.png"), "a.png");
 }
 
-TEST_F(TextureTest, ItsPixelsAreOfTheFileThatWasLoaded) {
+TEST_F(TextureTest, LocksTheFileThatWasLoaded) {
     files.WritePicture("a.png", "r");
     files.WritePicture("a_hd.png", "gg gg");
     const TexturePtr texture = mgr.CreateTexture("a.png");
@@ -547,7 +547,7 @@ TEST_F(TextureTest, ItsPixelsAreOfTheFileThatWasLoaded) {
     mgr.SetTextureAppendix(nullptr);
 }
 
-TEST_F(TextureTest, TheSizesOfFilesAreRemembered) {
+TEST_F(TextureTest, CachesTheSizesOfFiles) {
     for (int i = 0; i < 52; ++i) files.WritePicture(std::to_string(i) + ".png", i % 2 ? "rg" : "rgb");
     for (int i = 0; i < 52; ++i)
         EXPECT_EQ(mgr.GetImageFileSize(std::to_string(i) + ".png"), (TextureSize{i % 2 ? 2 : 3, 1}));
@@ -560,7 +560,7 @@ TEST_F(TextureTest, TheSizesOfFilesAreRemembered) {
     EXPECT_TRUE(files.log.Has("Texture file none.png is not found!"));
 }
 
-TEST_F(TextureTest, APictureOfSlicesBecomesALookupTable) {
+TEST_F(TextureTest, CreatesLookupTablesFromSlices) {
     files.WritePicture("strip.png", "rg bw rr gg");
     std::string atlas;
     for (int y = 0; y < 8; ++y) atlas += std::string(y ? " " : "") + "rrrrgggg";
@@ -578,7 +578,7 @@ TEST_F(TextureTest, APictureOfSlicesBecomesALookupTable) {
     EXPECT_FALSE(mgr.CreateLUT("none.png", {}));
 }
 
-TEST_F(TextureTest, FilmsPlayOnDynamicTextures) {
+TEST_F(TextureTest, VideosUseDynamicTextures) {
     struct Player final : dyntex::IDataProviderPBO {
         void GetTransform(float[16]) const override {}
         int32_t GetWidth() const override { return 32; }
@@ -612,7 +612,7 @@ TEST_F(TextureTest, FilmsPlayOnDynamicTextures) {
     EXPECT_FALSE(mgr.CreateDynamicTexture(nullptr));
 }
 
-TEST_F(TextureTest, ALostDeviceGetsItsTexturesBack) {
+TEST_F(TextureTest, RestoresTexturesAfterADeviceLoss) {
     files.WritePicture("a.png", "rg bw");
     TexturePtr file = mgr.CreateTexture("a.png");
     TexturePtr target = mgr.CreateEmptyTexture("", {.width = 8, .height = 4, .usage = TextureUsage::RenderTarget});
@@ -625,7 +625,7 @@ TEST_F(TextureTest, ALostDeviceGetsItsTexturesBack) {
     EXPECT_TRUE(OnDevice(target).IsRenderable());
 }
 
-TEST_F(TextureTest, EachFrameCountsItsTextures) {
+TEST_F(TextureTest, CountsTheTexturesOfEachFrame) {
     tests::FakeGame game;
     kivo::game::SetCurrent(&game);
     common::g_interfaces.perfSystem = &utils::PerfSystem::Instance();
@@ -643,7 +643,7 @@ TEST_F(TextureTest, EachFrameCountsItsTextures) {
     kivo::game::SetCurrent(nullptr);
 }
 
-TEST_F(TextureTest, ReportsTellWhatIsThere) {
+TEST_F(TextureTest, ReportsContainAllTextures) {
     files.WritePicture("a.png", "rg bw");
     TexturePtr texture = mgr.CreateTexture("a.png");
     texture->SetId("mine");

@@ -2,7 +2,7 @@
 #include "engine/render/effect/PendingShaders.h"
 #include "engine/render/target/IRenderCommand.h"
 #include "tests/engine/render/Yard.h"
-#include "tests/support/LoaderJam.h"
+#include "tests/support/BlockedLoader.h"
 
 #include <gtest/gtest.h>
 
@@ -35,7 +35,7 @@ protected:
         });
     }
     // Allows some different pixels, because the window and a texture may assign an edge pixel to different triangles.
-    void ExpectAlike(const char *what) {
+    void ExpectSameImage(const char *what) {
         const Picture forward = Look(false);
         const int32_t draws = g_frameCounters.drawCalls;
         EXPECT_LE(CountDifferences(forward, Keep(Look(true), what), 3), 20) << what;
@@ -46,7 +46,7 @@ protected:
     common::Held<IRenderCommand> commands;
 };
 
-TEST_F(LightPrepass, ASceneLooksAsItDoesWithout) {
+TEST_F(LightPrepass, LooksLikeForwardRendering) {
     ILightBase &sun = AddSun({1, -1.5f, 0.7f});
     ILightBase &lamp = AddLight(LightType::Point, {1, 2, -2}, {1, 0.6f, 0.2f, 1});
     lamp.SetRange(6);
@@ -55,25 +55,25 @@ TEST_F(LightPrepass, ASceneLooksAsItDoesWithout) {
     spot.SetDirection({0.5f, -1, 0.3f});
     spot.SetRange(12);
     AddLight(LightType::Point, {0, 1, 0}, {1, 1, 1, 1}).SetLitEnable(false);
-    ExpectAlike("lights");
+    ExpectSameImage("lights");
     sun.SetShadowQuality(0);
     sun.EnableShadow(true);
-    ExpectAlike("shadow");
+    ExpectSameImage("shadow");
     environment.fog = {.mode = 4, .color = {0.6f, 0.7f, 0.8f, 1}, .start = 10, .end = 25};
-    ExpectAlike("fog");
+    ExpectSameImage("fog");
     constexpr float matt[4] = {}; // highlights ignore camera shake in forward mode, so turn them off
     casters[0]->GetMaterial()->GetParamTable()->SetVector4(ShaderSemantic::SpecularMtl, matt);
     camera->SetZoom(1.3f);
     camera->SetPreViewMatrix(At({0.5f, 0.2f, 0}));
-    ExpectAlike("shaken");
+    ExpectSameImage("shaken");
     camera->SetOrtho(12, 9, 1, 100);
-    ExpectAlike("orthographic");
+    ExpectSameImage("orthographic");
     scene->SetEnvironment(nullptr);
     renderer.SetBackgroundColor(kBlue);
-    ExpectAlike("no_environment");
+    ExpectSameImage("no_environment");
 }
 
-TEST_F(LightPrepass, SoDoFogsOfADensityAndAPointLightsShadow) {
+TEST_F(LightPrepass, SupportsFogAndPointLightShadows) {
     ILightBase &lamp = AddLight(LightType::Point, {0, 4, 0}, {1, 1, 1, 1});
     lamp.SetRange(15);
     lamp.SetShadowQuality(0);
@@ -82,20 +82,20 @@ TEST_F(LightPrepass, SoDoFogsOfADensityAndAPointLightsShadow) {
     environment.fog = {.color = {1, 1, 1, 1}, .density = 0.1f, .minHeight = 0.5f, .maxHeight = 3, .power = 2};
     for (const auto &[mode, name] : {std::pair(5, "height_fog"), {2, "exponential_fog"}, {3, "squared_fog"}}) {
         environment.fog.mode = mode;
-        ExpectAlike(name);
+        ExpectSameImage(name);
     }
 }
 
-TEST_F(LightPrepass, NothingVanishesWhileItsShadersAreCompiled) {
+TEST_F(LightPrepass, NothingDisappearsWhileShadersCompile) {
     AddSun();
     const Picture forward = Look(false);
     ShaderTask::Instance().SetEnabled(true);
-    const tests::LoaderJam jam;
+    const tests::BlockedLoader blockedLoader;
     EXPECT_LE(CountDifferences(forward, Look(true), 3), 20);
     EXPECT_TRUE(PendingShaders::Exist());
 }
 
-TEST_F(LightPrepass, WhatCannotBeDeferredIsDrawnAgainstTheSameDepth) {
+TEST_F(LightPrepass, ForwardObjectsUseTheSameDepth) {
     AddSun();
     const MaterialPtr glass = Surface(kRed);
     glass->SetTransparentMode(TransparentMode::AlphaRZ);
@@ -106,32 +106,32 @@ TEST_F(LightPrepass, WhatCannotBeDeferredIsDrawnAgainstTheSameDepth) {
     backdrop.SetWorldMatrix({{{30, 0, 0, 0}, {0, 12, 0, 0}, {0, 0, 1, 0}, {-10, -10, 8, 1}}});
     backdrop.SetSortLayer(layer::Background);
     backdrop.SetDepthStatesShared(renderer.GetStatesCache().GetDepthPreset(DepthPreset::Off));
-    ExpectAlike("mixed");
+    ExpectSameImage("mixed");
     EXPECT_EQ(scene->GetItemCount(), int32_t(contexts.size())) << "a second eye would miss some";
 
     commands = renderer.CreateRenderCommand();
     commands->SetViewport({40, 20, 200, 150});
     commands->SetClearColor(true, kBlue);
     commands->SetClearDepth(true, 1);
-    ExpectAlike("commands");
+    ExpectSameImage("commands");
     commands.reset();
     renderer.SetRenderRate(0.5f);
-    ExpectAlike("half_rate");
+    ExpectSameImage("half_rate");
     renderer.SetRenderRate(1);
     renderer.EnableDynamicResolution(true);
     renderer.SetResolutionScale(0.6f);
-    ExpectAlike("dynamic");
+    ExpectSameImage("dynamic");
 }
 
-TEST_F(LightPrepass, TwentyPointLightsShineWhereForwardHasFourAndTheLastSunWins) {
+TEST_F(LightPrepass, SupportsTwentyPointLights) {
     contexts.resize(1);
     scene->GetLightUsage().SetCapacity(32);
-    const auto place = [](int i) { return Vector3{float(i % 5 * 2 - 4), 0, float(i / 5) * 1.8f - 4}; };
+    const auto position = [](int i) { return Vector3{float(i % 5 * 2 - 4), 0, float(i / 5) * 1.8f - 4}; };
     for (int i = 0; i < 25; ++i)
-        AddLight(LightType::Point, place(i) + Vector3{0, 0.3f, 0}, {1, 1, 1, 1}).SetRange(0.9f);
+        AddLight(LightType::Point, position(i) + Vector3{0, 0.3f, 0}, {1, 1, 1, 1}).SetRange(0.9f);
     const auto countLit = [&](const Picture &picture) {
         int lit = 0;
-        for (int i = 0; i < 25; ++i) lit += RedAt(picture, place(i)) > 100;
+        for (int i = 0; i < 25; ++i) lit += RedAt(picture, position(i)) > 100;
         return lit;
     };
     EXPECT_EQ(countLit(Look(false)), 4);
@@ -141,12 +141,12 @@ TEST_F(LightPrepass, TwentyPointLightsShineWhereForwardHasFourAndTheLastSunWins)
     AddLight(LightType::Directional, {0, -1, 0}, {0, 1, 0, 1});
     AddLight(LightType::Directional, {0, -1, 0}, {0.5f, 0, 0, 1});
     AddLight(LightType::Spot, {0, -1, 0}, {0, 0, 1, 1});
-    EXPECT_EQ(See(Look(true), place(24)), Rgb(0x862626, 2));
+    EXPECT_EQ(See(Look(true), position(24)), Rgb(0x862626, 2));
     scene->SetCamera(nullptr);
     EXPECT_EQ(Look(true).Count(environment.background.value), uint32_t(kWidth * kHeight));
 }
 
-TEST_F(LightPrepass, SwitchesModesAndReloadsLeakNothing) {
+TEST_F(LightPrepass, ChangingModesAndReloadingDoesNotLeak) {
     AddSun();
     const Picture first = Look(true);
     const auto objects = CountObjects();

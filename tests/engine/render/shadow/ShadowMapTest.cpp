@@ -28,8 +28,8 @@ protected:
     }
     IRenderContext &Cast(IRenderContext &context) { return *casters.emplace_back(&context); }
     // A horizontal square of 2 x 2 that is only visible to the light.
-    IRenderContext &Roof(const Vector3 &place, const MaterialPtr &material) {
-        IRenderContext &roof = Cast(Add(Ground(1), material, place));
+    IRenderContext &Roof(const Vector3 &position, const MaterialPtr &material) {
+        IRenderContext &roof = Cast(Add(Ground(1), material, position));
         roof.SetSortLayer(0);
         return roof;
     }
@@ -40,13 +40,15 @@ protected:
             more();
         });
     }
-    bool IsShaded(const Picture &picture, const Vector3 &place) const { return RedAt(picture, place) <= kAmbient + 2; }
+    bool IsShaded(const Picture &picture, const Vector3 &position) const {
+        return RedAt(picture, position) <= kAmbient + 2;
+    }
 
     IRenderContext &ground = Add(Ground(9), Receiver());
     std::vector<IRenderContext *> casters;
 };
 
-TEST_P(Shadows, LieWhereGeometrySaysAndTakeTheLightsShareByTheirAlpha) {
+TEST_P(Shadows, AppearAtTheRightPositionWithTheirAlpha) {
     ILightBase &sun = Shine(AddSun());
     Roof({-2, 3, 2}, Surface(kWhite));
     Roof({-5, 3, -2}, Surface(kWhite)).GetMaterial()->GetParamTable()->SetFloat(ShaderSemantic::AlphaMtl, 0.1f);
@@ -65,7 +67,7 @@ TEST_P(Shadows, LieWhereGeometrySaysAndTakeTheLightsShareByTheirAlpha) {
     EXPECT_NEAR(RedAt(Look(), {1, 0, 2}), kSunlit, 1);
 }
 
-TEST_P(Shadows, LitFacesShowNoStripesAndFeetDoNotFloat) {
+TEST_P(Shadows, LitFacesHaveNoStripes) {
     Shine(AddSun({1, -0.8f, 0.3f}), 2);
     Cast(ground);
     const Picture bare = Look();
@@ -78,7 +80,7 @@ TEST_P(Shadows, LitFacesShowNoStripesAndFeetDoNotFloat) {
     EXPECT_TRUE(IsShaded(Keep(Look(), std::string("sun") + GetParam().name), {-1.2f, 0, -1}));
 }
 
-TEST_P(Shadows, EdgesAreFilteredAndThoseOfExponentialMapsAreSoft) {
+TEST_P(Shadows, EdgesAreFiltered) {
     Shine(AddSun());
     Roof({-4, 3, 0}, Surface(kWhite));
     camera->SetOrtho(0.32f, 0.24f, 1, 100); // a pixel is 0.001 units, and a texel of the map 28 pixels
@@ -89,7 +91,7 @@ TEST_P(Shadows, EdgesAreFilteredAndThoseOfExponentialMapsAreSoft) {
     EXPECT_NEAR(between, renderer.IsESMEnabled() ? 110 : 55, 8);
 }
 
-TEST_P(Shadows, HaveTheCastersPoseCutOutAndInstances) {
+TEST_P(Shadows, SupportSkinningAlphaTestAndInstances) {
     Shine(AddSun());
     constexpr float bone[] = {0, 0, 0, 1, 0, 0, 3, 1};
     Roof({-6, 3, 0}, Surface(kWhite)).GetGeometry().SetSkinConst(bone, 2);
@@ -101,13 +103,13 @@ TEST_P(Shadows, HaveTheCastersPoseCutOutAndInstances) {
         oneByOne.SetInstances({records, 2});
         atOnce.SetInstances({records + 2, 2});
     });
-    for (const Vector3 place : {Vector3{-3, 0, 3}, {-2.6f, 0, -2}, {0, 0, 3}, {0, 0, -3}, {3, 0, 3}, {3, 0, -2}})
-        EXPECT_TRUE(IsShaded(picture, place)) << place.x << " " << place.z;
-    for (const Vector3 place : {Vector3{-3, 0, 0}, {-3.5f, 0, -2}, {0, 0, 0}})
-        EXPECT_FALSE(IsShaded(picture, place)) << place.x << " " << place.z;
+    for (const Vector3 position : {Vector3{-3, 0, 3}, {-2.6f, 0, -2}, {0, 0, 3}, {0, 0, -3}, {3, 0, 3}, {3, 0, -2}})
+        EXPECT_TRUE(IsShaded(picture, position)) << position.x << " " << position.z;
+    for (const Vector3 position : {Vector3{-3, 0, 0}, {-3.5f, 0, -2}, {0, 0, 0}})
+        EXPECT_FALSE(IsShaded(picture, position)) << position.x << " " << position.z;
 }
 
-TEST_P(Shadows, APointLightThrowsThemDownAndIfDuplexUp) {
+TEST_P(Shadows, PointLightsCastShadowsDownAndOptionallyUp) {
     ILightBase &lamp = Shine(AddLight(LightType::Point, {0, 3, 0}, {1.5f, 1.5f, 1.5f, 1}));
     lamp.SetRange(20);
     EXPECT_EQ(lamp.GetShadowMap()->GetSize(), (TextureSize{1024, 512}));
@@ -132,7 +134,7 @@ TEST_P(Shadows, APointLightThrowsThemDownAndIfDuplexUp) {
     EXPECT_FALSE(IsShaded(duplex, {-3, 5, 5}));
 }
 
-TEST_P(Shadows, SwitchesQualitiesAndModesLeakNothing) {
+TEST_P(Shadows, ChangingQualitiesAndModesDoesNotLeak) {
     ILightBase &sun = Shine(AddSun());
     Roof({-3, 3, 0}, Surface(kWhite));
     Look();
@@ -170,7 +172,7 @@ TEST(ShadowMapMgr, KeepsOneDepthTextureWhileItIsEnabled) {
     EXPECT_EQ(yard.CountObjects().second, textures);
 }
 
-TEST(ShadowMapMgr, TellsOfAQualityWithoutSize) {
+TEST(ShadowMapMgr, ReportsAnInvalidQuality) {
     Yard yard(kModes[0].settings);
     ILightBase &sun = yard.AddSun(), &lamp = yard.AddLight(LightType::Point, {}, {});
     sun.EnableShadow(true);
@@ -179,8 +181,8 @@ TEST(ShadowMapMgr, TellsOfAQualityWithoutSize) {
     EXPECT_NE(lamp.GetShadowMap(), nullptr);
     IRenderContext *const ground = &yard.Add(Yard::Ground(), yard.Receiver());
     EXPECT_NEAR(yard.RedAt(yard.Show([&] { yard.Queue(), yard.OfferCasters(sun, {&ground, 1}); }), {}), kSunlit, 1);
-    yard.expectedComplaints = yard.GetComplaints();
-    EXPECT_THAT(yard.expectedComplaints,
+    yard.expectedWarnings = yard.GetWarnings();
+    EXPECT_THAT(yard.expectedWarnings,
                 testing::MatchesRegex("[^\n]*Failed to create empty texture \\(0\\*0\\)[^\n]*\n"));
 }
 

@@ -93,9 +93,9 @@ protected:
         return Letters([] {}, texture);
     }
 };
-KIVO_DRAWN_BOTH_WAYS(TargetDraws);
+KIVO_WITH_AND_WITHOUT_DRAW_LIST(TargetDraws);
 
-TEST_P(TargetDraws, TheBackBufferIsClearedOnceAFrame) {
+TEST_P(TargetDraws, ClearsTheBackBufferOncePerFrame) {
     BackBuffer().SetClearColor(0xff0000ff);
     const math3d::Color32 sky(0xff00ffff);
     EXPECT_EQ(Letters([&] {
@@ -109,7 +109,7 @@ TEST_P(TargetDraws, TheBackBufferIsClearedOnceAFrame) {
     EXPECT_EQ(Letters([&] { manager.ClearAllTargets(); }), "bbbb bbbb");
 }
 
-TEST_P(TargetDraws, AViewportOfTheBackBuffer) {
+TEST_P(TargetDraws, SupportsViewportsOfTheBackBuffer) {
     RenderTarget &corner = *manager.CreateTextureTarget("corner", nullptr);
     corner.SetViewport({32, 0, 32, 16});
     corner.SetClearColor(0xff00ff00);
@@ -126,7 +126,7 @@ TEST_P(TargetDraws, AViewportOfTheBackBuffer) {
     EXPECT_EQ(Letters(draw), "..gg r...");
 }
 
-TEST_P(TargetDraws, ATextureCountsFromTheTopLeftAndStaysOutOfTheScreenshot) {
+TEST_P(TargetDraws, TexturesStartAtTheTopLeft) {
     RenderTarget &target = MakeTarget(image::PF_D24S8);
     RenderCommand commands;
     commands.SetClearColor(true, 0xff0000ff);
@@ -145,7 +145,7 @@ TEST_P(TargetDraws, ATextureCountsFromTheTopLeftAndStaysOutOfTheScreenshot) {
     EXPECT_EQ(Letters(target.GetTexture()), "brbb bbbb");
 }
 
-TEST_P(TargetDraws, TheFacesOfACube) {
+TEST_P(TargetDraws, SupportsCubeFaces) {
     ITexture *cube = MakeTexture(8, 8, {}, TextureKind::Cube);
     const uint32_t colors[] = {0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffff00, 0xff00ffff, 0xffff00ff};
     auto faces = gpu.Compile({"in vec3 position; void main() { gl_Position = vec4(position, 1); }",
@@ -169,7 +169,7 @@ TEST_P(TargetDraws, TheFacesOfACube) {
     EXPECT_EQ(manager.CreateTextureTarget("face", cube, nullptr, {}, 6), nullptr);
 }
 
-TEST_P(TargetDraws, SamplesAreResolvedIntoATexture) {
+TEST_P(TargetDraws, ResolvesSamplesIntoATexture) {
     ITexture *texture = MakeTexture(64, 32);
     RenderTarget &target = *manager.CreateSurfaceTarget("samples", {texture, 64, 32, {}, image::PF_D24S8, 4});
     const uint32_t white = ToBytes('w');
@@ -185,7 +185,7 @@ TEST_P(TargetDraws, SamplesAreResolvedIntoATexture) {
     EXPECT_GE(picture.Count(tests::Rgb(0x808080, 0x48)), 32u) << "along the edge";
 }
 
-TEST_P(TargetDraws, OneTextureIsResolvedIntoAnother) {
+TEST_P(TargetDraws, ResolvesOneTextureIntoAnother) {
     ITexture *destination = MakeTexture(32, 32);
     RenderTarget &target = *manager.CreateTextureTarget("two", destination, MakeTexture());
     auto draw = [&] {
@@ -198,7 +198,7 @@ TEST_P(TargetDraws, OneTextureIsResolvedIntoAnother) {
     EXPECT_EQ(Draw(draw, destination).At(40, 6), tests::Rgb(0x00ff00));
 }
 
-TEST_P(TargetDraws, FourTexturesAtOnceAlsoAfterAReset) {
+TEST_P(TargetDraws, SupportsFourTexturesAtOnce) {
     effect = gpu.Compile({"in vec3 position; void main() { gl_Position = vec4(position, 1); }",
                           "out vec4 results[4]; void main() { results[0] = vec4(1, 0, 0, 1);"
                           "results[1] = vec4(0, 1, 0, 1); results[2] = vec4(0, 0, 1, 1); results[3] = vec4(1); }"});
@@ -220,7 +220,7 @@ TEST_P(TargetDraws, FourTexturesAtOnceAlsoAfterAReset) {
     }
 }
 
-TEST_P(TargetDraws, DepthAloneAndBorrowed) {
+TEST_P(TargetDraws, SupportsDepthOnlyTargets) {
     ITexture *depth = MakeTexture(16, 8, image::PF_D24S8);
     RenderTarget &shadow = *manager.CreateShadowMapTarget("shadow"), &color = MakeTarget();
     ASSERT_TRUE(color.SetDepthTexture(depth));
@@ -241,7 +241,7 @@ TEST_P(TargetDraws, DepthAloneAndBorrowed) {
     EXPECT_EQ(Letters(draw, color.GetTexture()), "r.r. ....");
 }
 
-TEST_P(TargetDraws, NoColoursGoWhereDepthsAreKept) {
+TEST_P(TargetDraws, RefusesDepthFormatsForColors) {
     ITexture *depths = MakeTexture(16, 8, image::PF_D24S8), *colours = MakeTexture(16, 8);
     EXPECT_FALSE(manager.CreateTextureTarget("drawn", depths));
     EXPECT_FALSE(manager.CreateTextureTarget("resolved", depths, colours));
@@ -249,7 +249,7 @@ TEST_P(TargetDraws, NoColoursGoWhereDepthsAreKept) {
     EXPECT_FALSE(manager.CreateSurfaceTarget("drawn", {colours, 16, 8, image::PF_D24S8}));
 }
 
-TEST_P(TargetDraws, SharedDepthComesBackAfterAReset) {
+TEST_P(TargetDraws, RestoresSharedDepthAfterAReset) {
     RenderTarget &borrower = MakeTarget(image::PF_D24S8), &lender = MakeTarget(image::PF_D24S8);
     auto draw = [&] {
         Begin(lender);
@@ -271,7 +271,7 @@ TEST_P(TargetDraws, SharedDepthComesBackAfterAReset) {
     EXPECT_EQ(borrower.GetClearFlags(), 7u);
 }
 
-TEST_P(TargetDraws, AnIdThatIsGivenOutAgainDrawsIntoTheNewTarget) {
+TEST_P(TargetDraws, AReusedIdDrawsIntoTheNewTarget) {
     ITexture *first = MakeTexture(), *second = MakeTexture();
     Draw([&] {
         for (auto [texture, cell] : {std::pair(first, 0), {second, 5}}) {
@@ -287,7 +287,7 @@ TEST_P(TargetDraws, AnIdThatIsGivenOutAgainDrawsIntoTheNewTarget) {
     EXPECT_EQ(Letters(second), ".... .m..");
 }
 
-TEST_P(TargetDraws, CopiesComeFromTheirSourceAndLeaveWhatIsBound) {
+TEST_P(TargetDraws, CopiesDoNotChangeTheBoundTarget) {
     ITexture *resolved = MakeTexture(64, 32);
     RenderTarget &source = MakeTarget(), &copy = MakeTarget();
     RenderTarget &samples = *manager.CreateSurfaceTarget("", {.width = 32, .height = 32, .samples = 4});
@@ -317,7 +317,7 @@ TEST_P(TargetDraws, CopiesComeFromTheirSourceAndLeaveWhatIsBound) {
     EXPECT_EQ(Letters(resolved), ".r.. ..b.");
 }
 
-// --- What the device is told
+// --- Calls of the device
 
 class TargetTest : public RecordedGeometry, public Targets {
 protected:
@@ -331,7 +331,7 @@ protected:
     }
 };
 
-TEST_F(TargetTest, WhenTheIdsRunOutNothingElseSuffers) {
+TEST_F(TargetTest, HandlesTheLimitOfIds) {
     for (int id = 1; id < 255; ++id) ASSERT_EQ(manager.CreateNullTarget("")->GetId(), id);
     EXPECT_EQ(manager.CreateNullTarget(""), nullptr);
     EXPECT_TRUE(log.Has("all 254 are in use"));
@@ -345,7 +345,7 @@ TEST_F(TargetTest, WhenTheIdsRunOutNothingElseSuffers) {
     EXPECT_EQ(manager.CreateNullTarget(""), nullptr) << "without a back buffer";
 }
 
-TEST_F(TargetTest, WhatTheDeviceRefusesTakesNoId) {
+TEST_F(TargetTest, AFailedTargetUsesNoId) {
     ITexture *texture = MakeTexture();
     device.failingCreation = 1;
     EXPECT_EQ(manager.CreateTextureTarget("", texture, nullptr, image::PF_D24S8), nullptr);
@@ -355,7 +355,7 @@ TEST_F(TargetTest, WhatTheDeviceRefusesTakesNoId) {
     EXPECT_EQ(MakeTarget().GetId(), 1);
 }
 
-TEST_F(TargetTest, ATargetClearsWhatIsItsOwn) {
+TEST_F(TargetTest, ClearsOnlyItsOwnSurfaces) {
     RenderTarget &plain = MakeTarget(), &depth = MakeTarget(image::PF_D16), &stencil = MakeTarget(image::PF_D24S8);
     EXPECT_EQ(plain.GetClearFlags(), 1u);
     EXPECT_EQ(depth.GetClearFlags(), 3u);
@@ -372,7 +372,7 @@ TEST_F(TargetTest, ATargetClearsWhatIsItsOwn) {
     EXPECT_EQ(stencil.GetClearFlags(), 1u);
 }
 
-TEST_F(TargetTest, ItIsBoundAgainOnlyWhenSomethingHasChanged) {
+TEST_F(TargetTest, IsBoundAgainOnlyAfterChanges) {
     RenderTarget &target = MakeTarget(), &lender = MakeTarget(image::PF_D16);
     auto binds = [&] {
         device.calls.clear();
@@ -387,7 +387,7 @@ TEST_F(TargetTest, ItIsBoundAgainOnlyWhenSomethingHasChanged) {
     EXPECT_EQ(binds(), 1);
 }
 
-TEST_F(TargetTest, ClearsAreCountedByTheFrame) {
+TEST_F(TargetTest, CountsClearsPerFrame) {
     RenderTarget &target = MakeTarget();
     auto clears = [&] {
         device.calls.clear();
@@ -409,7 +409,7 @@ TEST_F(TargetTest, ClearsAreCountedByTheFrame) {
     EXPECT_FALSE(clears());
 }
 
-TEST_F(TargetTest, DynamicResolutionShrinksViewportAndScissor) {
+TEST_F(TargetTest, DynamicResolutionScalesViewportAndScissor) {
     RenderTarget &target = *manager.CreateSurfaceTarget("", {.width = 1280, .height = 720});
     manager.SetResolutionScale(.5f);
     auto widthWith = [&](bool enabled, bool follows) {
@@ -459,7 +459,7 @@ TEST_F(TargetTest, ReportAndCountersCountSharedDepthOnce) {
     EXPECT_FALSE(entry(5));
 }
 
-TEST_F(TargetTest, ACommandListClearsAllOrNothing) {
+TEST_F(TargetTest, ACommandListClearsEverythingOrNothing) {
     RenderCommand list;
     auto run = [&] {
         device.calls.clear();

@@ -9,12 +9,12 @@
 namespace curve {
 namespace {
 
-TEST(Ease, EveryModeHasItsNumberAndShape) {
+TEST(Ease, ModesHaveTheirNumbersAndCurves) {
     struct {
         const char *name;
         float values[3];
     } const modes[] = {
-        // From 1 to 3 in 2 seconds, after 0.3, 0.9 and 1.7 of them.
+        // Values of a change from 1 to 3 in 2 seconds, after 0.3, 0.9, and 1.7 seconds.
         {"linear", {1.300000f, 1.900000f, 2.700000f}},       {"inQuad", {1.045000f, 1.405000f, 2.445000f}},
         {"outQuad", {1.555000f, 2.395000f, 2.955000f}},      {"inOutQuad", {1.090000f, 1.810000f, 2.910000f}},
         {"outInQuad", {1.510000f, 1.990000f, 2.490000f}},    {"inCubic", {1.006750f, 1.182250f, 2.228250f}},
@@ -43,7 +43,7 @@ TEST(Ease, EveryModeHasItsNumberAndShape) {
         EXPECT_EQ(EaseModeFromName(modes[mode].name), mode);
         const float times[] = {0.3f, 0.9f, 1.7f};
         for (int i = 0; i < 3; ++i) EXPECT_NEAR(Ease(mode, times[i], from, to, 2).x, modes[mode].values[i], 2e-6f);
-        EXPECT_NEAR(Ease(mode, 0, from, to, 2).x, 1, 0.0021f); // exponentials are a little off
+        EXPECT_NEAR(Ease(mode, 0, from, to, 2).x, 1, 0.0021f); // exponential modes do not start and end exactly
         EXPECT_NEAR(Ease(mode, 2, from, to, 2).x, 3, 0.0021f);
     }
     EXPECT_EQ(EaseModeFromName("Linear"), -1);
@@ -52,7 +52,7 @@ TEST(Ease, EveryModeHasItsNumberAndShape) {
     EXPECT_EQ(Ease(-1, 1, from, to, 2), C_Vector4());
 }
 
-TEST(Ease, ElasticModesSwingAlsoWhereNothingChanges) {
+TEST(Ease, ElasticModesOscillateWithoutAChange) {
     const int mode = EaseModeFromName("inElastic");
     EXPECT_NEAR(GetEaseFunction(mode)(0.5, 1, 0.0005, 2), 1.0000047841596538, 1e-12);
 }
@@ -71,11 +71,12 @@ constexpr char kFile[] = R"(<curves>
     <curve name="last" dim="4"/>
 </curves>)";
 
-TEST(InterpCurve, SamplesItsKeys) {
+TEST(InterpCurve, InterpolatesBetweenKeys) {
     const CurvePtr curve = LoadCurveFromText(kFile, "move");
     ASSERT_TRUE(curve);
     ASSERT_EQ(curve->keys.size(), 5u);
-    EXPECT_EQ(curve->keys[0].value, (C_Vector4{-1, 0, 0, 0})); // a list without its last comma
+    // Without a comma at the end of the list, the last digit is lost.
+    EXPECT_EQ(curve->keys[0].value, (C_Vector4{-1, 0, 0, 0}));
     struct {
         float time;
         C_Vector4 value;
@@ -101,8 +102,8 @@ TEST(InterpCurve, SamplesItsKeys) {
     }
 }
 
-TEST(InterpCurve, LoadsTheCurvesThatCanBeRead) {
-    EXPECT_FALSE(LoadCurveFromText(kFile, nullptr)); // takes the first, which is broken
+TEST(InterpCurve, SkipsInvalidCurves) {
+    EXPECT_FALSE(LoadCurveFromText(kFile, nullptr)); // loads the first curve, which is broken
     EXPECT_FALSE(LoadCurveFromText(kFile, "too many"));
     EXPECT_FALSE(LoadCurveFromText(kFile, "missing"));
     EXPECT_FALSE(LoadCurveFromText("<curves><curve", nullptr));

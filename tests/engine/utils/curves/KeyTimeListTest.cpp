@@ -40,17 +40,18 @@ TEST(KeyTimeListTest, FindsTheSegmentOfATime) {
     EXPECT_EQ(KeyTimeList().FindSegment(0, 0), 0);
 }
 
-TEST(KeyTimeListTest, LocatesATimeWhateverTheHint) {
+TEST(KeyTimeListTest, LocatesATimeWithAnyHint) {
     std::vector<float> times;
-    for (float key = 0; key < 30; ++key) times.push_back(key == 12 ? 110 : key * 10); // two at 110
+    for (float key = 0; key < 30; ++key) times.push_back(key == 12 ? 110 : key * 10); // two keys at 110
     KeyTimeList list;
     list.SetFromFloats(times);
     const std::tuple<float, int, float> cases[] = {{-5, 0, 0},      {2.5f, 0, 0.25f}, {110, 12, 0}, {120, 12, 0.5f},
                                                    {285, 28, 0.5f}, {290, 29, 0},     {1e9f, 29, 0}};
     for (auto [time, key, fraction] : cases)
         for (uint16_t hint = 0; hint < 32; ++hint) {
-            const KeyTimeList::Place place = list.Locate(time, hint);
-            EXPECT_EQ(std::pair(int(place.key), place.fraction), std::pair(key, fraction)) << time << " from " << hint;
+            const KeyTimeList::Place position = list.Locate(time, hint);
+            EXPECT_EQ(std::pair(int(position.key), position.fraction), std::pair(key, fraction))
+                << time << " from " << hint;
         }
 }
 
@@ -94,7 +95,7 @@ TEST(KeyTimeListTest, EditsKeys) {
     EXPECT_FALSE(list.RemoveKey(1)) << "two stay";
 }
 
-TEST(KeyTimeListTest, IsFilledInThreeWays) {
+TEST(KeyTimeListTest, CanBeUniformOrFromFloatsOrIntegers) {
     KeyTimeList list;
     EXPECT_TRUE(list.InsertKey(5));
     EXPECT_THAT(list.GetKeys(), ElementsAre(5));
@@ -113,7 +114,7 @@ TEST(KeyTimeListTest, IsFilledInThreeWays) {
     EXPECT_EQ(list.GetLength(), 0);
 }
 
-TEST(KeyTimeListTest, KeepsAsManyKeysAsItCanCount) {
+TEST(KeyTimeListTest, LimitsTheNumberOfKeys) {
     std::vector<uint32_t> values(0x10000);
     std::iota(values.begin(), values.end(), 0);
     KeyTimeList list;

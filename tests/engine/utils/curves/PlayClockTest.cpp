@@ -24,7 +24,7 @@ PlayClock MakeClock(float length, double position) {
     return clock;
 }
 
-TEST(PlayClockTest, WrapsStopsAndForetellsTheWrap) {
+TEST(PlayClockTest, LoopsOrStopsAtTheEnd) {
     SetFrameTime(33.333f);
     PlayClock looping = MakeClock(100, 90);
     EXPECT_TRUE(looping.Update());
@@ -52,7 +52,7 @@ TEST(PlayClockTest, WrapsStopsAndForetellsTheWrap) {
     EXPECT_EQ(back.GetEvent(), Event::RangeStart);
 }
 
-TEST(PlayClockTest, KeepsRangeAndPositionTogether) {
+TEST(PlayClockTest, KeepsThePositionInsideTheRange) {
     PlayClock clock = MakeClock(30, 0);
     EXPECT_EQ(clock.GetLength(), PlayClock::kMinRange);
     EXPECT_EQ(clock.GetRangeEnd(), 30);
@@ -75,7 +75,7 @@ TEST(PlayClockTest, KeepsRangeAndPositionTogether) {
     }
 }
 
-TEST(PlayClockTest, ALongFrameMovesItByHalfItsLengthAndTheNextByItsOwnSpeed) {
+TEST(PlayClockTest, ALongFrameAdvancesHalfOfTheLength) {
     SetFrameTime(500);
     PlayClock clock = MakeClock(100, 0);
     clock.SetSpeed(2);
@@ -86,7 +86,7 @@ TEST(PlayClockTest, ALongFrameMovesItByHalfItsLengthAndTheNextByItsOwnSpeed) {
     EXPECT_EQ(clock.GetPosition(), 70);
 }
 
-TEST(PlayClockTest, StandsWhereverItIsWhileTimeDoes) {
+TEST(PlayClockTest, StopsWhileTheSpeedIsZero) {
     SetFrameTime(20);
     PlayClock clock = MakeClock(100, 100);
     clock.SetSpeed(0);
@@ -97,7 +97,7 @@ TEST(PlayClockTest, StandsWhereverItIsWhileTimeDoes) {
     EXPECT_EQ(clock.GetPosition(), 20);
 }
 
-TEST(PlayClockTest, NoNumberTakesItOutOfItsRange) {
+TEST(PlayClockTest, ExtremeNumbersKeepThePositionInsideTheRange) {
     SetFrameTime(20);
     const struct {
         float speed;
@@ -122,7 +122,7 @@ TEST(PlayClockTest, NoNumberTakesItOutOfItsRange) {
     EXPECT_EQ(brief.GetLoopCount(), 6);
 }
 
-TEST(FrameTimeControlTest, ScalesTheFrameUnlessAStepIsFixed) {
+TEST(FrameTimeControlTest, ScalesTheFrameTimeUnlessItIsFixed) {
     FrameTimeControl control;
     EXPECT_EQ(control.Get(), 0) << "nobody has told a rate";
     control.SetFrameTime(10);

@@ -14,13 +14,13 @@ namespace {
 
 struct Painter final : IChartPainter {
     std::vector<std::vector<ChartPoint>> lines;
-    std::vector<uint32_t> colours;
+    std::vector<uint32_t> colors;
     std::string texts;
 
     void FillRect(ChartPoint, ChartPoint, uint32_t) override {}
-    void DrawLine(std::span<const ChartPoint> points, uint32_t colour) override {
+    void DrawLine(std::span<const ChartPoint> points, uint32_t color) override {
         lines.emplace_back(points.begin(), points.end());
-        colours.push_back(colour);
+        colors.push_back(color);
     }
     float DrawText(ChartPoint upperCorner, bool endsThere, const char *text, uint32_t) override {
         texts += std::to_string(int(upperCorner.y)) + (endsThere ? " right " : " ") + text + "\n";
@@ -52,7 +52,7 @@ TEST_F(ChartTest, DrawsValuesAgainstTime) {
     chart.Draw(3000, painter);
     ASSERT_EQ(painter.lines.size(), 1 + 4 + 1u); // the border, the grid and one curve
     EXPECT_FLOAT_EQ(painter.lines[1][0].y, 90);  // 10 of 50
-    EXPECT_EQ(painter.colours.back(), 0xFF00FF00);
+    EXPECT_EQ(painter.colors.back(), 0xFF00FF00);
     const auto &line = painter.lines.back();
     ASSERT_EQ(line.size(), 2u);
     EXPECT_FLOAT_EQ(line[0].x, 100);
@@ -68,7 +68,7 @@ TEST_F(ChartTest, DrawsValuesAgainstTime) {
     EXPECT_EQ(painter.texts, "13 None 0.00\n");
 }
 
-TEST_F(ChartTest, ScalesWithinBounds) {
+TEST_F(ChartTest, LimitsScaleAndArea) {
     auto countLines = [&] {
         Painter painter;
         chart.Draw(0, painter);
@@ -76,7 +76,7 @@ TEST_F(ChartTest, ScalesWithinBounds) {
     };
     chart.SetScaleStep(12);
     EXPECT_EQ(countLines(), 5u);
-    chart.SetScale(0, 1); // no range: stays
+    chart.SetScale(0, 1); // an invalid range changes nothing
     EXPECT_EQ(countLines(), 5u);
     chart.SetScale(100, 0); // no grid
     EXPECT_EQ(countLines(), 1u);
@@ -88,7 +88,7 @@ TEST_F(ChartTest, ScalesWithinBounds) {
     EXPECT_EQ(countLines(), 1u);
 }
 
-TEST_F(ChartTest, PlotsTheTimersOwnTimes) {
+TEST_F(ChartTest, PlotsTimersWithoutTheirChildren) {
     static double now = 0;
     PerfSystem timers([] { return now; });
     timers.SetMainThread(sys::CurrentThreadId());
@@ -126,7 +126,7 @@ TEST_F(ChartTest, SamplesActiveCharts) {
     system.GetCounter("FrameProfile_LogicRate")->Add(30, 0);
     system.EndFrame();
     charts.Activate(4, true);
-    charts.Activate(5, true); // there is none
+    charts.Activate(5, true); // there is no such chart
     charts.SampleAll();
     EXPECT_EQ(charts.GetLastValue(7), 3);
     EXPECT_EQ(charts.GetLastValue(1), 0);
@@ -139,7 +139,7 @@ TEST_F(ChartTest, SamplesActiveCharts) {
     common::g_interfaces.perfSystem = nullptr;
 }
 
-TEST(PerfGraph, HearsOfItsAreaOnlyWhileActiveAndKeepsItInBounds) {
+TEST(PerfGraph, AcceptsAnAreaOnlyWhileActive) {
     PerfGraph graph;
     auto left = [&] {
         Painter painter;

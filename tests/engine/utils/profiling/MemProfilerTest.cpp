@@ -28,14 +28,14 @@ void PressAltAndF(int number) {
     platform::PostMessage(0, platform::message::SysKeyUp, uintptr_t(platform::key::F1 + number - 1), released);
 }
 
-TEST(MemProfilerTest, ReportsWhatLoadsTake) {
+TEST(MemProfilerTest, ReportsTheMemoryOfEachLoad) {
     tests::TempFolder folder;
     MemProfiler &profiler = MemProfiler::Instance();
     profiler.BeginLoad("early", MemLoadKind::Model);
     profiler.Enable(3, true);
-    EXPECT_EQ(profiler.EndLoad(), 0u); // it began before the profiler
+    EXPECT_EQ(profiler.EndLoad(), 0u); // this load began before the profiler was enabled
 
-    Memory memory{.allocated = UINT32_MAX - 60}; // the count starts again in the middle
+    Memory memory{.allocated = UINT32_MAX - 60}; // the count overflows during the test
     memory.Allocate(0);
     profiler.BeginLoad("hero.gim", MemLoadKind::Model);
     memory.Allocate(30);
@@ -66,7 +66,7 @@ TEST(MemProfilerTest, ReportsWhatLoadsTake) {
     PressAltAndF(9);
     auto message = platform::TakeMessage();
     ASSERT_TRUE(message);
-    EXPECT_EQ(message->wParam, uintptr_t(platform::key::F1 + 8)); // the others went no further
+    EXPECT_EQ(message->wParam, uintptr_t(platform::key::F1 + 8)); // the profiler has handled the others
     platform::SetKeyHook(nullptr);
     EXPECT_FALSE(folder.Read("memory_info.csv").empty());
     auto getCalls = reinterpret_cast<const char *(*)()>(platform::FindExport("heapsentry.dll", "GetCalls"));
@@ -87,7 +87,7 @@ TEST(MemProfilerTest, ReportsWhatLoadsTake) {
     EXPECT_EQ(loaders->GetChildCount(), 100);
 }
 
-TEST(MemMonitorTest, LogsByHowMuchMemoryGrows) {
+TEST(MemMonitorTest, LogsTheGrowthOfMemory) {
     tests::CapturedLog log;
     MemMonitor monitor("Init world");
     monitor.Stop();
@@ -101,7 +101,7 @@ TEST(MemMonitorTest, LogsByHowMuchMemoryGrows) {
     EXPECT_TRUE(lines[0].text.starts_with("[MEMORY MONITOR] Init world - Start : ")) << lines[0].text;
     double megabytes = 0;
     EXPECT_EQ(std::sscanf(lines[2].text.c_str(), "[MEMORY MONITOR] Init world used %lf (MB)", &megabytes), 1);
-    EXPECT_GT(megabytes, 16); // the system counts roughly, the more cores it has
+    EXPECT_GT(megabytes, 16); // the system's count is inexact, especially with many cores
 }
 
 } // namespace

@@ -43,7 +43,7 @@ std::string ReadMessage(tests::Tool &tool) {
     return std::to_string(header[0]) + ' ' + text.substr(0, text.find("  "));
 }
 
-TEST(PerfSocketSender, AViewerSeesEachFrameAndSwitchesTheCharts) {
+TEST(PerfSocketSender, SendsFramesAndReceivesCommands) {
     const uint16_t port = tests::FindFreePort();
     std::vector<std::string> messages;
     std::atomic<bool> isDone = false;
@@ -58,11 +58,11 @@ TEST(PerfSocketSender, AViewerSeesEachFrameAndSwitchesTheCharts) {
                   "\3"
                   "00017"sv);
         tool.Send("\x0A"
-                  "0001\1"sv); // the graph on
+                  "0001\1"sv); // turns the graph on
         tool.Send("\x0C"
-                  "0002\0"sv); // the second chart off, but half of it comes late
+                  "0002\0"sv); // turns the second chart off, but half of the message arrives later
         tool.Send("x\x0F"
-                  "0000c0000"sv); // the fifth off, and what nobody knows
+                  "0000c0000"sv); // turns the fifth chart off, followed by an unknown command
         isDone.wait(false);
     });
 

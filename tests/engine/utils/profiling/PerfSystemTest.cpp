@@ -55,7 +55,7 @@ protected:
     PerfSystem system{[] { return now; }};
 };
 
-TEST_F(PerfSystemTest, MarksGoToTheLibraryThatTakesThem) {
+TEST_F(PerfSystemTest, SendsMarksToTheirLibrary) {
     const tests::GermanNumbers german;
     tests::TempFolder folder;
     tests::CapturedLog log;
@@ -79,7 +79,7 @@ TEST_F(PerfSystemTest, MarksGoToTheLibraryThatTakesThem) {
                                         "8\n");
 }
 
-TEST_F(PerfSystemTest, TellsListenersOfEachFrameOnce) {
+TEST_F(PerfSystemTest, ReportsEachFrameToListenersOnce) {
     Listener listener;
     system.AddListener(&listener);
     system.GetCounter("Draws")->Add(5, 0);
@@ -110,7 +110,7 @@ TEST_F(PerfSystemTest, TellsListenersOfEachFrameOnce) {
     EXPECT_EQ(listener.text, "frame2 Render Script Update root0/0 ( ) counters Draws2147483647 end ");
 }
 
-TEST_F(PerfSystemTest, SurvivesTimersThatDoNotNest) {
+TEST_F(PerfSystemTest, SupportsTimersThatAreNotNested) {
     IPerfTimer *outer = system.GetTimer("outer"), *inner = system.GetTimer("inner");
     system.BeginFrame();
     inner->Stop();
@@ -126,14 +126,14 @@ TEST_F(PerfSystemTest, SurvivesTimersThatDoNotNest) {
     Run("outer", 1, [&] { Run("outer", 4); });
     EXPECT_EQ(outer->GetValue().first, 7);
 
-    // A frame ends inside.
+    // The frame ends while a timer is running.
     outer->Start();
     system.EndFrame();
     outer->Stop();
     EXPECT_EQ(outer->GetLastValue().first, 7);
 }
 
-TEST_F(PerfSystemTest, OtherThreadsCountButDoNotMeasure) {
+TEST_F(PerfSystemTest, OtherThreadsUseCountersButNotTimers) {
     constexpr int kRounds = 2000;
     system.BeginFrame();
     std::thread loader([&] {
@@ -169,7 +169,7 @@ TEST_F(PerfSystemTest, LogsSlowFrames) {
     EXPECT_EQ(text, "===PERFTIMER=== [    2:1]|[Update]  1.000 71.000|  [Script] 70.000|");
 }
 
-TEST_F(PerfSystemTest, TimersOutliveTheRelease) {
+TEST_F(PerfSystemTest, TimersRemainValidAfterRelease) {
     IPerfTimer *timer = system.GetTimer("Render");
     system.Release();
     EXPECT_FALSE(system.IsEnabled());
@@ -178,11 +178,11 @@ TEST_F(PerfSystemTest, TimersOutliveTheRelease) {
     EXPECT_STREQ(timer->GetName(), "Render");
 }
 
-TEST_F(PerfSystemTest, WritesReportsThatDoNotGoByTheLocale) {
+TEST_F(PerfSystemTest, ReportsDoNotDependOnTheLocale) {
     const tests::GermanNumbers german;
     tests::TempFolder folder;
     folder.Write("counter_info.csv", "of an earlier run");
-    folder.Write("output_setting.ini", "[Items]\nRender=1\nUpdate=0"); // its last line is open
+    folder.Write("output_setting.ini", "[Items]\nRender=1\nUpdate=0"); // without a line break at the end
     system.GetReports().ReadSettings();
     system.SetReportInterval(10);
     for (int frame = 1; frame <= 31; ++frame) {
@@ -200,7 +200,7 @@ TEST_F(PerfSystemTest, WritesReportsThatDoNotGoByTheLocale) {
     EXPECT_EQ(folder.Read("output_setting.ini"), "[Items]\nRender=1\nUpdate=0\nDraws=0\nLate=0\n");
 }
 
-TEST_F(PerfSystemTest, StartsTheFileOfItsItems) {
+TEST_F(PerfSystemTest, CreatesTheFileOfItsItems) {
     tests::TempFolder folder;
     RunFrame();
     system.GetReports().WriteItems();

@@ -11,8 +11,8 @@ namespace {
 using testing::ElementsAre;
 using Floats = std::vector<float>;
 
-TEST(BXmlValue, ConvertsByItsType) {
-    constexpr int kNo = 12345; // what a refused read leaves
+TEST(BXmlValue, ConvertsBetweenTypes) {
+    constexpr int kNo = 12345; // the variable keeps this value if the conversion is refused
     struct {
         BinaryXmlValue value;
         int asBool;
@@ -78,7 +78,7 @@ TEST(BinaryXml, ChangesOnlyValuesOfTheSameType) {
     EXPECT_EQ(all, "FALSE 2.500000 2 text 2 ");
 
     float small[2] = {}, large[4] = {};
-    EXPECT_EQ(doc->GetValueArray("", small), 3u); // tells that there is more
+    EXPECT_EQ(doc->GetValueArray("", small), 3u); // returns the full count
     EXPECT_THAT(small, ElementsAre(1, 2));
     EXPECT_EQ(doc->GetValueArray("", large), 3u);
     EXPECT_THAT(large, ElementsAre(1, 2, 3, 0));
@@ -103,7 +103,7 @@ TEST(BXmlDecoder, ExportsReadableText) {
 }
 
 TEST(BXmlDecoder, RefusesDamagedFiles) {
-    // One root "a" with the attribute "n" = 7, the value "v" and one child "b". The positions below are fixed by it.
+    // One root "a" with the attribute "n" = 7, the value "v" and one child "b". The positions below depend on it.
     const std::string good = EncodeBinaryXml({"a", {{"n", 7}}, "v", {{"b"}}});
     ASSERT_EQ(good.size(), 45u);
     BXmlDecoder decoder;
@@ -138,7 +138,7 @@ TEST(BXmlDecoder, RefusesDamagedFiles) {
     }
 }
 
-TEST(BXmlDecoder, RefusesTreesThatNeverEnd) {
+TEST(BXmlDecoder, RefusesCyclesAndDeepTrees) {
     std::string chain = EncodeBinaryXml({"a", {}, {}, {{"b", {}, {}, {{"c"}}}}});
     const size_t childCounts = chain.find(std::string("\3\0\1\1\1\2\0", 7)) + 2;
     BXmlDecoder decoder;

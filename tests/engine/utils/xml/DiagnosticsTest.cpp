@@ -63,7 +63,7 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Encodings, DiagnosticsTest, testing::ValuesIn(kEncodings),
                          [](const auto &info) { return info.param.name; });
 
-TEST_P(DiagnosticsTest, TellsWhatNobodyAskedForAndWhatWasNoNumber) {
+TEST_P(DiagnosticsTest, ListsUnknownNamesAndInvalidValues) {
     EXPECT_THAT(GetDiagnostics(document),
                 ElementsAre("unknown attribute Scene.Verison", "unknown attribute Light.Rnage",
                             "Light.Range cannot be \"far\"", "unknown element <Lihgt>", "unknown element <Lihgts>",
@@ -76,7 +76,7 @@ TEST_P(DiagnosticsTest, TellsWhatNobodyAskedForAndWhatWasNoNumber) {
     EXPECT_THAT(GetDiagnostics(document, notNeeded), IsEmpty());
 }
 
-TEST_P(DiagnosticsTest, WarnsOnceOfEachInAFile) {
+TEST_P(DiagnosticsTest, WarnsOncePerFile) {
     const std::string path = std::string(GetParam().name) + ".scn";
     tests::CapturedLog log;
     LogDiagnostics("Scene file", path.c_str(), document);
@@ -86,10 +86,10 @@ TEST_P(DiagnosticsTest, WarnsOnceOfEachInAFile) {
     EXPECT_THAT(log.Lines(), SizeIs(6));
 }
 
-TEST(Diagnostics, EachIsToldWithTheLineWhereItComesFirst) {
+TEST(Diagnostics, ReportsTheFirstLineOfEachMistake) {
     const XmlDoc document = Load("<a>\n<b/>\r\n<c x='1'\n y='2'/><c\nx='far'/>\n</a>");
     for (int i = 1; i < 3; ++i) Int(document.GetChild("", i), "x");
-    document.AddChild("d"); // as a reader does that wants one
+    document.AddChild("d"); // readers do this if an element is missing
     EXPECT_THAT(TakeNewDiagnostics("lines.xml", document, {}),
                 ElementsAre("unknown element <b> (line 2)", "unknown attribute c.y (line 4)",
                             "c.x cannot be \"far\" (line 5)"));
@@ -98,7 +98,7 @@ TEST(Diagnostics, EachIsToldWithTheLineWhereItComesFirst) {
     EXPECT_THAT(TakeNewDiagnostics("changed.xml", second, {}), ElementsAre("c.x cannot be \"far\""));
 }
 
-TEST(Diagnostics, WhatHasBeenToldTakesNoSecondParsing) {
+TEST(Diagnostics, ReportedMistakesNeedNoSecondParsing) {
     std::string text = "<a x='1'>";
     for (int i = 0; i < 1000; ++i) text += "<b/>";
     const XmlDoc document = Load(text + "</a>");
@@ -111,7 +111,7 @@ TEST(Diagnostics, WhatHasBeenToldTakesNoSecondParsing) {
 
 TEST(Diagnostics, AnEmptyDocumentHasNone) { EXPECT_THAT(GetDiagnostics({}), IsEmpty()); }
 
-TEST(Diagnostics, AFileOfAnotherKindDoesNotFillTheLog) {
+TEST(Diagnostics, LimitsTheNumberOfMistakes) {
     std::string text = "<a>";
     for (int i = 0; i < 1000; ++i) text += "<b" + std::to_string(i) + "/>";
     const XmlDoc document = Load(text + "</a>");
@@ -119,7 +119,7 @@ TEST(Diagnostics, AFileOfAnotherKindDoesNotFillTheLog) {
     EXPECT_THAT(GetDiagnostics(document), SizeIs(21));
 }
 
-TEST(Diagnostics, ValuesHoldTheirNumbersAndNothingElse) {
+TEST(Diagnostics, ChecksTheNumbersOfEachType) {
     const struct {
         const char *text;
         bool isVector3, isColor, isColor32, isVector2, isFloat = false, isInt = false;

@@ -71,7 +71,7 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Encodings, XmlDocTest, testing::ValuesIn(kEncodings),
                          [](const auto &info) { return info.param.name; });
 
-TEST_P(XmlDocTest, PathsLeadToTheFirstChildOfEachName) {
+TEST_P(XmlDocTest, PathsUseTheFirstChildOfEachName) {
     EXPECT_EQ(Name(doc), "Kivo");
     EXPECT_EQ(doc->GetChildCount(), 2);
     EXPECT_EQ(doc->GetChildCount("client"), 4);
@@ -87,7 +87,7 @@ TEST_P(XmlDocTest, PathsLeadToTheFirstChildOfEachName) {
     EXPECT_FALSE(doc.GetChild("client", -1));
 }
 
-TEST_P(XmlDocTest, GettersReadValuesOrStoreTheDefault) {
+TEST_P(XmlDocTest, GettersReturnValuesOrTheDefault) {
     const XmlDoc client = doc.FindChild("client");
     bool full = false;
     client->GetValueBool("Full", full, false);
@@ -117,8 +117,8 @@ TEST_P(XmlDocTest, GettersReadValuesOrStoreTheDefault) {
     EXPECT_FALSE(doc->HasChildAttribute("", 2, "Width"));
 }
 
-TEST_P(XmlDocTest, GettersAndHandlesTouchNoHeap) {
-    doc.FindChild("client"); // the pool has its first chunk now
+TEST_P(XmlDocTest, GettersAndHandlesDoNotAllocate) {
+    doc.FindChild("client"); // allocates the first chunk of the pool
     const size_t before = tests::heapCalls;
     const XmlDoc client = doc.FindChild("client");
     char text[64];
@@ -133,7 +133,7 @@ TEST_P(XmlDocTest, GettersAndHandlesTouchNoHeap) {
     EXPECT_EQ(tests::heapCalls, before);
 }
 
-TEST_P(XmlDocTest, TextIsCutToTheBuffer) {
+TEST_P(XmlDocTest, TruncatesTextToTheBuffer) {
     char text[4] = "xxx";
     doc->GetValueString("client/Title", text, "");
     EXPECT_STREQ(text, "gam");
@@ -165,14 +165,14 @@ TEST_P(XmlDocTest, ReadsMathValues) {
     EXPECT_EQ(color, math3d::Color32(5));
 }
 
-TEST_P(XmlDocTest, HandlesKeepTheDocument) {
+TEST_P(XmlDocTest, HandlesKeepTheDocumentAlive) {
     XmlDoc client = doc.FindChild("client"), copy = client;
     doc = XmlDoc();
     client = XmlDoc();
     EXPECT_EQ(Attribute(copy, "", "Width"), "640");
 }
 
-TEST_P(XmlDocTest, SavesWhatWasChanged) {
+TEST_P(XmlDocTest, SavesChanges) {
     EXPECT_TRUE(doc->SetAttributeInt("client", "Width", -5));
     EXPECT_TRUE(doc->SetChildValueFloat("client", 3, 0.25f));
     EXPECT_TRUE(doc->SetValueBool("client/Full", false));
@@ -181,7 +181,7 @@ TEST_P(XmlDocTest, SavesWhatWasChanged) {
 
     const kivo::tests::TempFolder folder;
     const std::string path = "saved.xml";
-    ASSERT_TRUE(doc.FindChild("client")->SaveFile(path)); // whichever handle is asked
+    ASSERT_TRUE(doc.FindChild("client")->SaveFile(path)); // any handle saves the whole document
     XmlDoc saved;
     ASSERT_TRUE(saved.LoadFile(path));
     EXPECT_EQ(saved->binary, doc->binary);
@@ -195,7 +195,7 @@ TEST_P(XmlDocTest, SavesWhatWasChanged) {
     EXPECT_FALSE(full);
 }
 
-TEST(XmlDoc, HoldingNothingAnswersDefaults) {
+TEST(XmlDoc, EmptyDocumentsReturnDefaults) {
     XmlDoc none, broken;
     EXPECT_FALSE(broken.LoadFromMemory("<a><b></a>"));
     const kivo::tests::TempFolder folder;
@@ -211,7 +211,7 @@ TEST(XmlDoc, HoldingNothingAnswersDefaults) {
     }
 }
 
-TEST(XmlDoc, TheMagicBytesChooseTheKind) {
+TEST(XmlDoc, MagicBytesSelectTheFormat) {
     XmlDoc doc;
     doc.LoadFromMemory("\xC1\x59\x41");
     EXPECT_FALSE(doc->binary);
@@ -219,7 +219,7 @@ TEST(XmlDoc, TheMagicBytesChooseTheKind) {
     EXPECT_TRUE(doc->binary);
 }
 
-// Text documents alone
+// Only text documents
 
 TEST(TextXml, ConvertsText) {
     const XmlDoc doc = Load(
@@ -243,13 +243,13 @@ TEST(TextXml, ConvertsText) {
     EXPECT_STREQ(doc->GetAttributeStr("", "name"), "Größe");
     EXPECT_STREQ(Load("<a b=\"Größe\uFFFD 5&#8364;\"/>")->GetAttributeStr("", "b"), "Größe\uFFFD 5€");
     EXPECT_STREQ(Load("<a b=\"\xC4\xE3&#65;\"/>")->GetAttributeStr("", "b"), "\xC4\xE3"
-                                                                             "A"); // GBK stays what it is
+                                                                             "A"); // GBK is not converted
     EXPECT_EQ(doc->GetAttributeStr("", "x"), nullptr);
     float array[1];
     EXPECT_EQ(doc->GetAttributeArray("", "n", array), 0u);
 }
 
-TEST(TextXml, TellsWhereTheTextIsWrong) {
+TEST(TextXml, LogsThePositionOfErrors) {
     const tests::CapturedLog log;
     XmlDoc doc;
     EXPECT_FALSE(doc.LoadFromMemory("<a>\n  <b c></b></a>"));
@@ -260,7 +260,7 @@ TEST(TextXml, TellsWhereTheTextIsWrong) {
     EXPECT_TRUE(log.Has("Binary xml is damaged in yard.scn"));
 }
 
-TEST(TextXml, ATextWithoutARootIsAnError) {
+TEST(TextXml, TextWithoutARootIsAnError) {
     for (const char *text : {"<!DOCTYPE a [<!ELEMENT a (b)>]><a><b/></a>", "<!-- c -->x<a/>"}) {
         const tests::CapturedLog log;
         EXPECT_FALSE(XmlDoc().LoadFromMemory(text)) << text;
@@ -285,7 +285,7 @@ TEST(TextXml, BuildsADocument) {
                                  "</Kivo>\r\n");
 }
 
-TEST(TextXml, RemovesTheMatchAndEmptiesItsHandles) {
+TEST(TextXml, RemovingAnElementEmptiesItsHandles) {
     XmlDoc doc = Load("<a><b><c><d n='1'/></c></b><e/></a>");
     XmlDoc inside = doc.FindChild("b/c/d"), beside = doc.FindChild("b");
     EXPECT_EQ(beside->GetChildCount(), 1);
@@ -300,7 +300,7 @@ TEST(TextXml, RemovesTheMatchAndEmptiesItsHandles) {
     EXPECT_EQ(doc->GetXmlText(), "<a />\r\n");
 }
 
-TEST(TextXml, CopiesChildrenIntoAnEmptyElementOnly) {
+TEST(TextXml, CopiesChildrenOnlyIntoEmptyElements) {
     XmlDoc source = Load("<a><b n='1'>text</b><!-- note --></a>"), target = Load("<x><y/></x>");
     EXPECT_FALSE(target->CopyChildrenFrom(&*source));
     EXPECT_FALSE(target->CopyChildrenFrom(nullptr));
@@ -319,7 +319,7 @@ TEST(TextXml, ComparesAttributes) {
     EXPECT_TRUE(first->AttributesDiffer(nullptr));
 }
 
-TEST(TextXml, RefusesThousandsOfAttributesHoweverTheyAreHidden) {
+TEST(TextXml, RefusesThousandsOfAttributes) {
     auto element = [](int attributes) {
         std::string text = "<a";
         for (int i = 0; i < attributes; ++i) text += " a" + std::to_string(i) + "='>='";
@@ -333,7 +333,7 @@ TEST(TextXml, RefusesThousandsOfAttributesHoweverTheyAreHidden) {
     EXPECT_TRUE(XmlDoc().LoadFromMemory("<!-- " + std::string(20000, '=') + " --><a/>"));
 }
 
-TEST(TextXml, RefusesNestingThatWouldTakeUpTheStack) {
+TEST(TextXml, RefusesVeryDeepNesting) {
     std::string text;
     for (int i = 0; i < 1000000; ++i) text += "<a>";
     XmlDoc doc;

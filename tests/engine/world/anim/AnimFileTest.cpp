@@ -21,7 +21,7 @@ AnimFile Separate(uint32_t version = 0x60001) {
     return file;
 }
 
-TEST_F(AnimFiles, EveryVersionAndPackingPlaysTheSame) {
+TEST_F(AnimFiles, AllVersionsPlayTheSame) {
     const std::pair<uint32_t, uint8_t> forms[] = {
         {0x30000, 0}, {0x30001, 0}, {0x30002, 0},  {0x30003, 0},   {0x30004, 0}, {0x40000, 0},
         {0x40001, 0}, {0x40003, 0}, {0x40004, 0},  {0x1040004, 0}, {0x40005, 0}, {0x50000, 0},
@@ -36,14 +36,14 @@ TEST_F(AnimFiles, EveryVersionAndPackingPlaysTheSame) {
     }
 }
 
-TEST_F(AnimFiles, EulerKeysGoAngleByAngle) {
+TEST_F(AnimFiles, EulerKeysInterpolateEachAngle) {
     Use({{{"spin", {0, 1000}, {{"spine", {.rotations = {{0, 0, 0}, {0, 0, 4 * kQuarterTurn}}, .eulerOrder = 1}}}}}});
     Play("spin");
     player.SetTime(500);
     EXPECT_THAT(Place(kArm), IsNear({-1, 0, 0}));
 }
 
-TEST_F(AnimFiles, BonesWithTimesOfTheirOwnAreResampledAlongCurves) {
+TEST_F(AnimFiles, ResamplesBonesWithTheirOwnKeyTimes) {
     const auto data = LoadAnims({{{"a",
                                    {},
                                    {{"hip", {.positions = {{0}, {1}, {4}, {9}, {16}}}, {0, 100.2f, 200, 300, 400}},
@@ -58,7 +58,7 @@ TEST_F(AnimFiles, BonesWithTimesOfTheirOwnAreResampledAlongCurves) {
     EXPECT_EQ(leg.position.x, 2);
 }
 
-TEST_F(AnimFiles, BadFilesAreRefusedWithTheirLine) {
+TEST_F(AnimFiles, RefusesInvalidFiles) {
     const auto with = [](uint32_t version) { return AnimFile{{kWalk}, version}.Bytes(); };
     const auto changed = [](auto change) {
         AnimFile file = {{kWalk}};
@@ -95,17 +95,17 @@ TEST_F(AnimFiles, BadFilesAreRefusedWithTheirLine) {
     EXPECT_TRUE(log.Has("ags file broken.ags open failed"));
 }
 
-TEST_F(AnimFiles, TheOldestHaveTheirBindMatricesTurned) {
+TEST_F(AnimFiles, ConvertsTheMatricesOfTheOldestVersion) {
     const std::string bytes = AnimFile{.version = 0x20001}.Bytes();
     GisFile file;
     ASSERT_TRUE(file.Read({reinterpret_cast<const uint8_t *>(bytes.data()), bytes.size()}, "old.gis"));
     EXPECT_THAT(file.inverseBindMatrices.at(0).GetRow(0), IsNear({-1, 0, 0}));
 }
 
-TEST_F(AnimFiles, OldRecordsHaveEventsAndOnlyVersion4KeepsPivotTracks) {
+TEST_F(AnimFiles, OldVersionsKeepEventsAndOnlyVersion4PivotTracks) {
     Clip clip = kWalk;
     clip.cues = {{0, "MORPH: left"}, {1, "hit"}, {2, "stop"}, {9, "nowhere"}};
-    clip.pivotTrack = Way({}, {0, 0, 5});
+    clip.pivotTrack = LineTrack({}, {0, 0, 5});
     for (const uint32_t version : {0x40003, 0x2040004}) {
         const auto data = LoadAnims({{clip}, version});
         const AnimTriggerContainer &list = data->GetAnimEvents(0);
@@ -120,7 +120,7 @@ TEST_F(AnimFiles, OldRecordsHaveEventsAndOnlyVersion4KeepsPivotTracks) {
     EXPECT_EQ(data->GetAnimEvents(1).FindEvent("end")->time, 1000);
 }
 
-TEST_F(AnimFiles, ExtrasAreRead) {
+TEST_F(AnimFiles, ReadsSegmentsGroupsAndTransitions) {
     folder.Write("hero.ags", R"(<Kivo><InitPlayAnim AnimName="run"/>
         <AnimationSegments><half Anim_name="walk" End_time="500"/><lost Anim_name="WALK"/></AnimationSegments>
         <AnimationGroups><G Name="both"><A Name="walk" SyncTo="1" SpeedRate="3"/><A Name="fly"/><A Name="run" Priority="2"/></G>
@@ -155,7 +155,7 @@ TEST_F(AnimFiles, ExtrasAreRead) {
                 testing::ElementsAre(std::pair(9, 150), std::pair(0, 0), std::pair(3, 300), std::pair(0, 300)));
 }
 
-TEST_F(AnimFiles, EachSlipInTheExtrasIsToldWithItsFile) {
+TEST_F(AnimFiles, LogsMistakesInDescriptions) {
     AnimFile right = Separate();
     const std::string first = right.clips[0].name, second = right.clips[1].name;
     right.AddEvents(first, {{"step", 20, "feet"}}, {{"left", 1}})
@@ -171,16 +171,16 @@ TEST_F(AnimFiles, EachSlipInTheExtrasIsToldWithItsFile) {
     load("right", right.extras);
     EXPECT_FALSE(log.Has("right.ags: "));
     int number = 0;
-    for (const auto &[root, told] : MisspellEach(
+    for (const auto &[root, warning] : GetMisspelledCopies(
              right.extras, {"EventTrack_" + first, "Event", "Morph", "half", "List", "Entry", first, second})) {
         const std::string name = "slip" + std::to_string(number++);
         load(name, root);
-        EXPECT_TRUE(log.Has("Ags file " + name + ".ags: " + told)) << told;
+        EXPECT_TRUE(log.Has("Ags file " + name + ".ags: " + warning)) << warning;
     }
     EXPECT_GT(number, 40);
 }
 
-TEST_F(AnimFiles, AnEventThatIsAddedLeavesTheListOfThoseWhoRead) {
+TEST_F(AnimFiles, AddingAnEventDoesNotChangeListsInUse) {
     const auto data = LoadAnims({{kWalk}});
     const AnimTriggerContainer &old = data->GetAnimEvents(0);
     data->AddAnimCue(0, 300, "drum");
@@ -190,7 +190,7 @@ TEST_F(AnimFiles, AnEventThatIsAddedLeavesTheListOfThoseWhoRead) {
     EXPECT_EQ(data->GetAnimEvents(0).events[1].time, 400);
 }
 
-TEST_F(AnimFiles, AnEventThatIsGivenAnotherTimeStaysInItsGroupAndTakesNobodysPlace) {
+TEST_F(AnimFiles, ANewEventTimeKeepsTheGroup) {
     const auto data = LoadAnims(AnimFile{{kWalk}}.AddEvents("walk", {{"step", 20, "feet"}, {"turn", 60}}));
     data->AddAnimCue(0, 60, "step");
     const std::vector<AnimEvent> &events = data->GetAnimEvents(0).events;
@@ -201,7 +201,7 @@ TEST_F(AnimFiles, AnEventThatIsGivenAnotherTimeStaysInItsGroupAndTakesNobodysPla
     EXPECT_EQ(events[1].time, 60);
 }
 
-TEST_F(AnimFiles, SeparateAnimationsComeOnFirstUseAndGoWhenIdle) {
+TEST_F(AnimFiles, LoadsSeparateAnimationsOnFirstUse) {
     g_worldSettings.highPriorityAnimNames = {"ju"};
     for (const uint32_t version : {0x60000, 0x60001}) {
         Use(Separate(version));
@@ -233,7 +233,7 @@ TEST_F(AnimFiles, SeparateAnimationsComeOnFirstUseAndGoWhenIdle) {
     }
 }
 
-TEST_F(AnimFiles, KeysThatWereDroppedComeBackFromTheFileItselfOrAreNeverDropped) {
+TEST_F(AnimFiles, ReleasedKeysAreLoadedAgain) {
     g_worldSettings.asyncAnimationLoading = false;
     for (const uint32_t version : {0x40005, 0x50004}) {
         Use({Separate().clips, version});
@@ -244,7 +244,7 @@ TEST_F(AnimFiles, KeysThatWereDroppedComeBackFromTheFileItselfOrAreNeverDropped)
     }
 }
 
-TEST_F(AnimFiles, AMissingAnimationIsLoggedOnceAndAnOwnerMayGoWhileItsKeysAreRead) {
+TEST_F(AnimFiles, LogsAMissingAnimationOnce) {
     auto data = LoadAnims(Separate(), "hero");
     std::filesystem::remove(folder.Path() / "hero_gis/run.gis");
     data->EnsureAnimResident(2, true);
@@ -259,7 +259,7 @@ TEST_F(AnimFiles, AMissingAnimationIsLoggedOnceAndAnOwnerMayGoWhileItsKeysAreRea
     EXPECT_FALSE(log.Has("failed"));
 }
 
-TEST_F(AnimFiles, OneFileIsOneResource) {
+TEST_F(AnimFiles, SharesFiles) {
     const auto data = LoadAnims({{kWalk}}, "a/hero");
     EXPECT_EQ(SkelAnimsDataMgr::Instance().Load("a\\hero.gis"), data);
 }

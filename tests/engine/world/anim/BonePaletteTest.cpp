@@ -13,7 +13,7 @@ using math3d::Quaternion;
 using math3d::Vector3;
 
 // Random axes and angles, so that each component of the quaternion is the largest one at times.
-TEST(BonePalette, HoldsWhatTheMatricesDo) {
+TEST(BonePalette, MatchesMatrices) {
     std::mt19937 random;
     std::uniform_real_distribution<float> share(-1, 1);
     const auto draw = [&] { return Vector3{share(random), share(random), share(random)}; };
@@ -70,7 +70,7 @@ struct Pose {
     std::vector<uint8_t> order, parents;
 };
 
-TEST(BonePalette, APoseGivesWhatItsMatricesDo) {
+TEST(BonePalette, PosesGiveTheSamePaletteAsMatrices) {
     const Pose pose;
     const size_t count = pose.bones.size();
     std::vector<Matrix> matrices(count), inverseBinds(count);
@@ -93,7 +93,7 @@ TEST(BonePalette, APoseGivesWhatItsMatricesDo) {
     }
 }
 
-TEST(BonePalette, RefusesPosesThatItCannotShow) {
+TEST(BonePalette, RefusesUnsupportedPoses) {
     const auto isShown = [](auto change) {
         Pose pose;
         change(pose.bones[50]);

@@ -55,7 +55,7 @@ protected:
     float ArmAfter(int frames) { return Frames(frames), Local(kArm).x; }
 };
 
-TEST_F(AnimationGraph, ASourceAloneDecidesThePose) {
+TEST_F(AnimationGraph, ASourceSetsThePose) {
     Play("high");
     Do("play(source('walk')); root.timeScale = 2");
     EXPECT_EQ(Frames(2), "step ");
@@ -76,7 +76,7 @@ TEST_F(AnimationGraph, ASourceAloneDecidesThePose) {
     EXPECT_FLOAT_EQ(ArmAfter(1), 2.5);
 }
 
-TEST_F(AnimationGraph, AClipFadesFromItWhoeverHasSeenIt) {
+TEST_F(AnimationGraph, FadesToAnAnimation) {
     const auto wearHat = [&] {
         Skeleton merged = player.GetRig().GetSkeleton();
         ASSERT_TRUE(Rig::Merge(merged, MakeSkeleton({{"arm"}, {"hat" + std::to_string(merged.parents.size())}})));
@@ -102,7 +102,7 @@ TEST_F(AnimationGraph, AClipFadesFromItWhoeverHasSeenIt) {
     }
 }
 
-TEST_F(AnimationGraph, EndsTheFadeThatItFinds) {
+TEST_F(AnimationGraph, EndsARunningFade) {
     Play("low");
     Frames();
     Play("high", {{400, TransitType::Cross}});
@@ -114,7 +114,7 @@ TEST_F(AnimationGraph, EndsTheFadeThatItFinds) {
     EXPECT_NEAR(ArmAfter(1), 8, 1e-4);
 }
 
-TEST_F(AnimationGraph, WhatHasNothingToPlayWritesNothing) {
+TEST_F(AnimationGraph, EmptyNodesChangeNothing) {
     Do("a = animator.CreateNode('Source'); a.allowMissingAsset = 1; a.clipName = 'fly'");
     for (const std::string empty : {"a", "animator.CreateNode('Source')", "group('Blend')", "group('Layer')"}) {
         Do("b = " + empty + "; play(b)");
@@ -128,7 +128,7 @@ TEST_F(AnimationGraph, WhatHasNothingToPlayWritesNothing) {
     EXPECT_FLOAT_EQ(ArmAfter(2), 2);
 }
 
-TEST_F(AnimationGraph, TheExitCallbackComesOnceEachTimeTheMarkIsPassed) {
+TEST_F(AnimationGraph, CallsTheExitCallbackOncePerPass) {
     const std::pair<const char *, const char *> cases[] = {
         {"play(source('walk')); root.SetExitTimeCallback(0.95, note)", "2"},
         {"play(source('walk')); root.SetExitTimeCallback(0, note)", "2"},
@@ -147,7 +147,7 @@ TEST_F(AnimationGraph, TheExitCallbackComesOnceEachTimeTheMarkIsPassed) {
     }
 }
 
-TEST_F(AnimationGraph, ABlendGivesTheMeanUnderItsMasks) {
+TEST_F(AnimationGraph, ABlendUsesWeightsAndMasks) {
     Do("a, b = source('low'), source('high'); play(group('Blend', (a, 0.25), (b, 0.75)))");
     EXPECT_FLOAT_EQ(ArmAfter(1), 7);
     Do("states[1].SetBoneTreeWeight('spine', 0); states[0].SetBoneWeight('LEG', 0)");
@@ -166,7 +166,7 @@ TEST_F(AnimationGraph, ABlendGivesTheMeanUnderItsMasks) {
     EXPECT_EQ(Evaluate("a.active"), "True");
 }
 
-TEST_F(AnimationGraph, AWeightThatNeedsNoTimeIsThereWhileTimeStandsStill) {
+TEST_F(AnimationGraph, WeightsWithoutDurationChangeWhilePaused) {
     Do("a, b = source('low'), source('high'); play(group('Blend', (a, 1), (b, 0)))");
     Frames();
     Do("root.timeScale = 0; states[0].targetWeight = 0; states[1].targetWeight = 1");
@@ -183,7 +183,7 @@ TEST_F(AnimationGraph, AWeightThatNeedsNoTimeIsThereWhileTimeStandsStill) {
     for (const float arm : {6.f, 7.f, 7.f}) EXPECT_FLOAT_EQ(ArmAfter(1), arm);
 }
 
-TEST_F(AnimationGraph, SynchronisedChildrenFinishTogetherOrFollowTheirMaster) {
+TEST_F(AnimationGraph, SynchronizedChildrenFinishTogether) {
     Do("a, b = source('walk'), source('run'); play(group('Blend', (a, 1), (b, 0))); root.SynchronizeChildren()");
     Frames(2);
     Do("states[1].targetWeight = 1");
@@ -195,7 +195,7 @@ TEST_F(AnimationGraph, SynchronisedChildrenFinishTogetherOrFollowTheirMaster) {
     EXPECT_EQ(Evaluate("['%.3f' % x for x in (root.duration, root.phase, a.phase)]"), "['2.000', '0.500', '0.500']");
 }
 
-TEST_F(AnimationGraph, LayersOverrideOrAddWithinTheirWeightAndMask) {
+TEST_F(AnimationGraph, LayersOverrideOrAddWithTheirWeightAndMask) {
     const struct {
         const char *layers, *then;
         float arm, leg;
@@ -220,7 +220,7 @@ TEST_F(AnimationGraph, LayersOverrideOrAddWithinTheirWeightAndMask) {
     }
 }
 
-TEST(BoneMixer, AddsAsTransInfoAddDoes) {
+TEST(BoneMixer, AddsLikeTransInfo) {
     const TransInfo start = {{1, 2, 3}, Turn({0.48f, 0.6f, 0.64f}, 0.7f)},
                     base = {{0, 1, 0}, Turn({0.6f, -0.64f, 0.48f}, 0.4f)},
                     other = {{2, 0, 0}, Turn({-0.64f, 0.48f, 0.6f}, 0.5f), {2, 2, 2}};
@@ -235,7 +235,7 @@ TEST(BoneMixer, AddsAsTransInfoAddDoes) {
     }
 }
 
-TEST_F(AnimationGraph, ScriptsAreToldWhatTheyDidWrong) {
+TEST_F(AnimationGraph, MistakesRaiseExceptions) {
     EXPECT_EQ(Execute("animator.ActivateAnimationTree()"), "Exception: There is no animation tree.");
     Do("a = source('walk'); b = group('Blend', (a, 1)); play(group('Layer', (b, 1)))");
     const std::pair<const char *, const char *> cases[] = {
@@ -267,7 +267,7 @@ TEST_F(AnimationGraph, ScriptsAreToldWhatTheyDidWrong) {
               "('fly', 1.0, True, 'LayerNodeChildState')");
 }
 
-TEST_F(AnimationGraph, NoNumberSpoilsThePose) {
+TEST_F(AnimationGraph, ExtremeNumbersKeepThePoseFinite) {
     Do("a, b = source('walk'), source('run'); mix = group('Blend', (a, 1), (b, 1)); mix.SynchronizeChildren()\n"
        "inner = states; play(group('Layer', (mix, 1), (b, 1))); states[1].blendingMode = 1");
     for (const std::string number : {"nan", "inf", "-inf", "3e38", "-3e38", "1e-44"})

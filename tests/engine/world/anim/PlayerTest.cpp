@@ -25,7 +25,7 @@ protected:
     }};
 };
 
-TEST(Slerper, AgreesWithTheSlowWay) {
+TEST(Slerper, MatchesTheExactFormula) {
     std::mt19937 random(1);
     std::uniform_real_distribution<float> any(-1, 1);
     for (int i = 0; i < 2000; ++i) {
@@ -58,7 +58,7 @@ TEST_F(Player, PlaysLoopsSeeksAndStops) {
     EXPECT_EQ(Time(), 750);
 }
 
-TEST_F(Player, EachEventComesOnceACycleInBothDirections) {
+TEST_F(Player, ReportsEachEventOncePerCycle) {
     Use(file.AddEvents("hit", {{"blow", 300}}).AddEvents("walk", {{"left", 0}, {"right", 950}}));
     Play("hit");
     EXPECT_EQ(Frames(15), "blow ");
@@ -71,7 +71,7 @@ TEST_F(Player, EachEventComesOnceACycleInBothDirections) {
     EXPECT_EQ(Frames(16), "left right ");
 }
 
-TEST_F(Player, EachEndIsToldOnceHoweverLongTheFramesAre) {
+TEST_F(Player, ReportsTheEndOnceWithFramesOfAnyLength) {
     for (const bool isToldToGoOn : {false, true}) {
         Play("walk");
         int ends = 0;
@@ -86,7 +86,7 @@ TEST_F(Player, EachEndIsToldOnceHoweverLongTheFramesAre) {
 }
 
 // An animation with a single key, and one that starts at its end. Scripts wait for the end of both.
-TEST_F(Player, EachPlayOfAPoseTellsItsEnd) {
+TEST_F(Player, ReportsTheEndOfStaticPoses) {
     file.clips.push_back({"sit", {0}, {Stay("hip", {0, -1})}});
     Use(file);
     constexpr AnimIndex kSit = 4;
@@ -119,7 +119,7 @@ TEST_F(Player, EachPlayOfAPoseTellsItsEnd) {
     }
 }
 
-TEST_F(Player, EachPlayHasADirectionOfItsOwn) {
+TEST_F(Player, EachPlayHasItsOwnDirection) {
     Use(file.AddSegment("middle", "walk", 200, 600));
     for (const float rate : {1.f, -1.f}) {
         Play("hit", {.rate = -rate});
@@ -134,7 +134,7 @@ TEST_F(Player, EachPlayHasADirectionOfItsOwn) {
     }
 }
 
-TEST_F(Player, AOneShotThatStartsBehindItsEndOrEndsUnseenShowsItsLastPose) {
+TEST_F(Player, FinishedAnimationsShowTheirLastPose) {
     Play("walk");
     Play("hit", {{500, TransitType::Cross}, 5000});
     EXPECT_EQ(Frames(2), "end ");
@@ -171,7 +171,7 @@ TEST_F(Player, Transitions) {
     EXPECT_EQ(player.GetRunningTransition().type, TransitType::Immediate) << "the last one had not ended";
 }
 
-TEST_F(Player, ASynchronisedTransitionKeepsTheMorphTriggersTogether) {
+TEST_F(Player, SynchronizedTransitionsAlignTheirTriggers) {
     Use(AnimFile{{{"walk", {0, 500, 1000}}, {"run", {0, 100, 400, 600}}}}
             .AddEvents("walk", {}, {{"left", 0}, {"right", 1}})
             .AddEvents("run", {}, {{"RIGHT", 1}, {"Left", 2}}));
@@ -182,7 +182,7 @@ TEST_F(Player, ASynchronisedTransitionKeepsTheMorphTriggersTogether) {
     EXPECT_NEAR(Time(), 520, 0.01); // 40 % of the way from one time to the other
 }
 
-TEST_F(Player, RatesMultiplyAndSurviveALongFrame) {
+TEST_F(Player, MultipliesRates) {
     player.SetAnimRate(2);
     player.SetAnimRate(-1);
     FrameTimeControl::Instance().SetFixedFrameTime(5000);
@@ -208,7 +208,7 @@ TEST_F(Player, ASegmentPlaysOnceAtItsRate) {
     EXPECT_EQ(Time(), 600);
 }
 
-TEST_F(Player, ASegmentIsFadedInFromWhatAGroupShows) {
+TEST_F(Player, SegmentsFadeInFromAGroup) {
     Use(file.AddSegment("step", "walk", 200, 300));
     const AnimTransit transit = {400, TransitType::Cross};
     const auto armInEachFrame = [&] {
@@ -246,7 +246,7 @@ TEST_F(Player, GroupsBlendByWeightAndPriority) {
     EXPECT_EQ(player.GetCurrentAnim(), kRun);
 }
 
-TEST_F(Player, APartialLayerDrivesItsBranchAndFadesWhenItEnds) {
+TEST_F(Player, APartialLayerAffectsOnlyItsBranch) {
     Play("walk");
     Frames(2);
     PlayAll({{.anim = kWalk}, {.anim = kWave, .priority = 1, .loop = false}});
@@ -259,7 +259,7 @@ TEST_F(Player, APartialLayerDrivesItsBranchAndFadesWhenItEnds) {
     EXPECT_THAT(Local(kArm), IsNear({1, 0, 0}));
 }
 
-TEST_F(Player, WhoSitsTakesHisArmDownAfterAWave) {
+TEST_F(Player, APartialLayerFadesOverAStaticPose) {
     PlayAll({{.anim = kWalk, .loop = false, .startTime = 5000}, {.anim = kWave, .priority = 1, .loop = false}});
     Frames(2);
     EXPECT_THAT(Local(kArm), IsNear({7, 0, 0}));
@@ -268,7 +268,7 @@ TEST_F(Player, WhoSitsTakesHisArmDownAfterAWave) {
     EXPECT_THAT(Local(kHip), IsNear({10, 0, 0}));
 }
 
-TEST_F(Player, EachMemberOfAGroupIsPutToATimeOfItsOwn) {
+TEST_F(Player, MembersOfAGroupCanSeekSeparately) {
     PlayAll({{.anim = kWalk}, {.anim = kHit}});
     player.SetTime(600, kHit);
     EXPECT_THAT(Place(kHip), IsNear({0, 0, 3})) << "at once";
@@ -278,7 +278,7 @@ TEST_F(Player, EachMemberOfAGroupIsPutToATimeOfItsOwn) {
     EXPECT_EQ(std::pair(Time(kWalk), Time(kHit)), std::pair(400.f, 600.f)) << "which does not play";
 }
 
-TEST_F(Player, ALayerGivesOnlyTheChannelsOfItsMask) {
+TEST_F(Player, ALayerAffectsOnlyTheChannelsOfItsMask) {
     file.clips[kRun].channelMask = TransChannel::kScale;
     file.clips[kRun].tracks[1].keys.scales = {{4, 4, 4}};
     Use(file);
@@ -288,7 +288,7 @@ TEST_F(Player, ALayerGivesOnlyTheChannelsOfItsMask) {
     EXPECT_THAT(player.GetBonePrs(kArm)->scale, IsNear({4, 4, 4}));
 }
 
-TEST_F(Player, SynchronisedMembersEndTheirCyclesTogetherEachTime) {
+TEST_F(Player, SynchronizedMembersEndTheirCyclesTogether) {
     for (int round = 0; round < 2; ++round) {
         PlayAll({{.anim = kWalk, .startTime = 0, .speedRate = 2}, {.anim = kRun, .startTime = 0, .syncTo = 0}});
         Frames(3);
@@ -320,7 +320,7 @@ TEST_F(Player, AdditiveGroups) {
     EXPECT_TRUE(log.Has("Animation Add Must Have Group Size 2!") && log.Has("Failed to play animation group empty!"));
 }
 
-TEST_F(Player, ALibraryIsFittedToThisSkeleton) {
+TEST_F(Player, LibrariesAreRetargetedToTheSkeleton) {
     joints[kHip].offset = {0, 2, 0};
     const AnimFile library = {.clips = {{"bow",
                                          {0, 1000},
@@ -337,7 +337,7 @@ TEST_F(Player, ALibraryIsFittedToThisSkeleton) {
     EXPECT_THAT(Local(kLeg), IsNear({0, -1, 0}));
 }
 
-TEST_F(Player, BonesAreOverriddenDisconnectedAndLocked) {
+TEST_F(Player, BonesCanBeOverriddenDisconnectedAndLocked) {
     Play("walk");
     Frames();
     const math3d::Vector3 up = {0, 5, 0};
@@ -362,7 +362,7 @@ TEST_F(Player, BonesAreOverriddenDisconnectedAndLocked) {
 
 // Scripts that aim a character rotate a bone in each frame, starting from the animated rotation. This must also work
 // while the animation holds its last pose.
-TEST_F(Player, WhatIsTurnedByHandStaysButIsToldOnlyUntilTheNextUpdate) {
+TEST_F(Player, ManualRotationsStayUntilTheNextUpdate) {
     const std::function<void()> holds[] = {
         [&] { Play("hit"), Frames(11); },
         [&] {
@@ -401,7 +401,7 @@ TEST_F(Player, WhatIsTurnedByHandStaysButIsToldOnlyUntilTheNextUpdate) {
 }
 
 // The same happens when the second half of a split screen is drawn.
-TEST_F(Player, WhatIsSetByHandStaysAsSomebodyIsSeenAgain) {
+TEST_F(Player, ManualChangesStayInAllViews) {
     for (const bool isOfGraph : {false, true}) {
         Play("walk");
         if (isOfGraph) player.SetAnimationTree(player.CreateNode("Source"));
@@ -422,7 +422,7 @@ TEST_F(Player, WhatIsSetByHandStaysAsSomebodyIsSeenAgain) {
     }
 }
 
-TEST_F(Player, AMergedSkeletonPlaysOnWithItsBonesStates) {
+TEST_F(Player, AMergedSkeletonKeepsItsBoneStates) {
     Play("walk");
     Frames(2);
     player.SetBoneDisconnected(kLeg, true);
@@ -438,7 +438,7 @@ TEST_F(Player, AMergedSkeletonPlaysOnWithItsBonesStates) {
     EXPECT_FALSE(Rig::Merge(merged, MakeSkeleton(many)));
 }
 
-TEST_F(Player, AChainReachesForItsTargetWithinItsLimits) {
+TEST_F(Player, InverseKinematicsReachesItsTargetWithinLimits) {
     joints = {{"shoulder"}, {"elbow", 0, {100}}};
     const auto reach = [&](float limit, const math3d::Vector3 &target, int passes = 20,
                            std::optional<float> nearEnough = {}) {
@@ -466,7 +466,7 @@ TEST_F(Player, AChainReachesForItsTargetWithinItsLimits) {
     EXPECT_THAT(reach(170, {900, 0, 0}), IsNear({200, 0, 0})) << "no axis to turn about";
 }
 
-TEST_F(Player, AChainHoldsTheBonesOnlyWhileItReaches) {
+TEST_F(Player, InverseKinematicsReleasesBonesWhenStopped) {
     joints = {{"shoulder"}, {"elbow", 0, {100}}};
     IKBone shoulder;
     shoulder.minAngles = {0, -170, 0}, shoulder.maxAngles = {0, 170, 0};
@@ -493,7 +493,7 @@ TEST_F(Player, AChainHoldsTheBonesOnlyWhileItReaches) {
         }
 }
 
-TEST_F(Player, ALaterChangeLeavesTheBonesAsTheFrameHasPlacedThem) {
+TEST_F(Player, LaterChangesDoNotAffectTheCurrentFrame) {
     const auto play = [&] {
         Play("run");
         Frames(3);
@@ -534,7 +534,7 @@ TEST_F(Player, DynamicBonesHangAndSwing) {
     EXPECT_THAT(direction(), IsNear({0, -1, 0}, 0.02f));
 }
 
-TEST(DynamicBone, NoTimeIsNoStep) {
+TEST(DynamicBone, DoesNotMoveWithoutTime) {
     const math3d::Matrix one = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
     DynamicBone bone({});
     const math3d::Matrix sagging = bone.Update(one, one, nullptr, 0.1f);
@@ -557,7 +557,7 @@ protected:
     math3d::Matrix head = math3d::kIdentity;
 };
 
-TEST_F(Braid, IsTakenAlongByWhoIsPutElsewhere) {
+TEST_F(Braid, FollowsATeleport) {
     for (int i = 0; i < 300; ++i) Step();
     const math3d::Vector3 hanging = Step();
     head.SetRow(3, {20, 0, 5});
@@ -567,7 +567,7 @@ TEST_F(Braid, IsTakenAlongByWhoIsPutElsewhere) {
     for (int i = 0; i < 60; ++i) EXPECT_THAT(Step(), IsNear(hanging, 0.03f)) << i;
 }
 
-TEST_F(Braid, StreamsBehindAFastRider) {
+TEST_F(Braid, TrailsBehindAFastCharacter) {
     for (int i = 0; i < 300; ++i) Step();
     const math3d::Vector3 hanging = Step();
     float speed = 0; // meters per second

@@ -17,7 +17,7 @@ struct TrueClip {
     bool loops;
     double event;
     // Start and end position of each bone that the clip moves.
-    std::map<uint8_t, std::pair<double, double>> ways;
+    std::map<uint8_t, std::pair<double, double>> spans;
 };
 
 constexpr size_t kCrouch = 3, kCast = 5;
@@ -36,20 +36,20 @@ struct Part {
     double start, since; // start time in the clip, and the time when it was played
     double end = 0;      // time of the first frame after the end
 
-    double GetWay(double now) const { return start + now - since; }
-    bool IsOver(double now) const { return !kClips[clip].loops && GetWay(now) >= kClips[clip].length; }
+    double GetElapsed(double now) const { return start + now - since; }
+    bool IsOver(double now) const { return !kClips[clip].loops && GetElapsed(now) >= kClips[clip].length; }
     double GetTime(double now) const {
         const TrueClip &own = kClips[clip];
-        return own.loops ? std::fmod(GetWay(now), own.length) : std::min(GetWay(now), own.length);
+        return own.loops ? std::fmod(GetElapsed(now), own.length) : std::min(GetElapsed(now), own.length);
     }
     // For layers: the weight, which fades out after the end.
     double GetShare(double now) const { return end > 0 ? std::clamp(1 - 0.003 * (now - end), 0., 1.) : 1; }
     int CountEvents(double now) const {
-        const auto countUpTo = [&](double way) {
+        const auto countUpTo = [&](double span) {
             const TrueClip &own = kClips[clip];
-            return own.length == 0 || way < own.event ? 0 : own.loops ? 1 + int((way - own.event) / own.length) : 1;
+            return own.length == 0 || span < own.event ? 0 : own.loops ? 1 + int((span - own.event) / own.length) : 1;
         };
-        return countUpTo(GetWay(now)) - countUpTo(start);
+        return countUpTo(GetElapsed(now)) - countUpTo(start);
     }
 };
 
@@ -66,8 +66,8 @@ struct Play {
         Values values = rest;
         for (const Part &part : parts) {
             const double length = kClips[part.clip].length, share = &part == &parts[0] ? 1 : GetShare(part, now);
-            for (const auto &[bone, way] : kClips[part.clip].ways) {
-                const double place = std::lerp(way.first, way.second, length > 0 ? part.GetTime(now) / length : 0);
+            for (const auto &[bone, span] : kClips[part.clip].spans) {
+                const double place = std::lerp(span.first, span.second, length > 0 ? part.GetTime(now) / length : 0);
                 values[bone] = std::lerp(values[bone], place, share);
             }
         }
@@ -97,13 +97,13 @@ struct Truth {
         current = {{}, GetValues()};
         fadeTime = 0;
     }
-    void Begin(const std::vector<size_t> &clips, bool goesOn, AnimTransit transit) {
+    void Begin(const std::vector<size_t> &clips, bool continues, AnimTransit transit) {
         const Values shown = GetValues();
         const bool isFrozen = IsFading() || !current.IsMoving(now) || transit.type == TransitType::Immediate;
         previous = std::exchange(current, {{}, shown});
         for (const size_t clip : clips) {
             const auto old = std::ranges::find(previous.parts, clip, &Part::clip);
-            const bool isOld = goesOn && old != previous.parts.end() && !old->IsOver(now);
+            const bool isOld = continues && old != previous.parts.end() && !old->IsOver(now);
             current.parts.push_back({clip, isOld ? old->GetTime(now) : 0, now});
         }
         if (isFrozen) previous = {{}, shown};
@@ -137,13 +137,13 @@ class RandomPlay : public AnimTest, public testing::WithParamInterface<FrameLeng
 protected:
     void SetUp() override {
         AnimFile file;
-        for (const auto &[name, length, loops, event, ways] : kClips) {
+        for (const auto &[name, length, loops, event, spans] : kClips) {
             Clip &clip = file.clips.emplace_back(Clip{name, {0}, {}, loops});
             if (length > 0) clip.times.push_back(float(length));
             if (name == kClips[kCast].name) clip.pivotBone = joints[kSpine].name; // so that others show below it
-            for (const auto &[bone, way] : ways)
-                clip.tracks.push_back(length > 0 ? Slide(joints[bone].name, {float(way.first)}, {float(way.second)})
-                                                 : Stay(joints[bone].name, {float(way.first)}));
+            for (const auto &[bone, span] : spans)
+                clip.tracks.push_back(length > 0 ? Slide(joints[bone].name, {float(span.first)}, {float(span.second)})
+                                                 : Stay(joints[bone].name, {float(span.first)}));
             file.AddEvents(name, {{name, float(event)}});
         }
         Use(file);
@@ -178,11 +178,11 @@ protected:
         }
         if (kind < 6) {
             const auto gait = size_t(Draw(4));
-            const bool goesOn = Draw(2) && !parts.empty();
-            const float start = goesOn ? -1 : 0;
+            const bool continues = Draw(2) && !parts.empty();
+            const float start = continues ? -1 : 0;
             player.PlayRequests(CastOver(gait, start), transit);
-            truth.Begin({gait, kCast}, goesOn, transit);
-            return "cast over " + kClips[gait].name + (goesOn ? " on" : "") + how;
+            truth.Begin({gait, kCast}, continues, transit);
+            return "cast over " + kClips[gait].name + (continues ? " on" : "") + how;
         }
         const auto clip = size_t(Draw(int(kClips.size())));
         player.PlayAnimation(AnimIndex(clip), {transit});
@@ -196,7 +196,7 @@ private:
     std::mt19937 random_{1};
 };
 
-TEST_P(RandomPlay, PosesAndEventsAreWhatTheKeysSay) {
+TEST_P(RandomPlay, PosesAndEventsMatchTheKeys) {
     std::string story;
     for (int command = 0; command < 600; ++command) {
         story += Command() + ", ";

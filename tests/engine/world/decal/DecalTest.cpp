@@ -32,7 +32,7 @@ protected:
     render::TexturePtr texture;
 };
 
-TEST_F(Decals, ATextureLiesUprightOnTheMiddleOfTheBoxAndFollowsIt) {
+TEST_F(Decals, ProjectsATextureIntoItsBox) {
     IDecalObject &decal = Place(*scene->CreateDecal(texture.get()));
     EXPECT_EQ(Letters(), kUpright);
     decal.GetSpaceNode()->SetPosition({4, 0, 2});
@@ -48,7 +48,7 @@ TEST_F(Decals, ATextureLiesUprightOnTheMiddleOfTheBoxAndFollowsIt) {
     EXPECT_EQ(Show().Count(kGreen), 0u);
 }
 
-TEST_F(Decals, OneOnTheGroundIsWholeWhereverItLies) {
+TEST_F(Decals, DecalsOnTheGroundAreComplete) {
     Model &ground = Add(ModelFile::Of(Shape::Quad({}, {60, 0, 0}, {0, 0, 60}), Paint(kBlue)), {});
     rig.WritePicture("plain.png", "rrrr rrrr");
     IDecalObject &decal = Place(*scene->CreateDecal(rig.renderer.CreateTexture("plain.png").get()));
@@ -68,7 +68,7 @@ TEST_F(Decals, OneOnTheGroundIsWholeWhereverItLies) {
     }
 }
 
-TEST_F(Decals, TheSwitchOfTheSceneAndTheLevelsHold) {
+TEST_F(Decals, SceneSwitchAndRenderLevelsWork) {
     IDecalObject &lower = Place(*scene->CreateDecal(texture.get()));
     scene->EnableDecal(false);
     IDecalObject &upper = Place(*scene->CreateDecal(texture.get()));
@@ -82,7 +82,7 @@ TEST_F(Decals, TheSwitchOfTheSceneAndTheLevelsHold) {
     EXPECT_EQ(lower.GetRenderLevel(), 0);
 }
 
-TEST_F(Decals, OneThatMovesToAnotherSceneTakesNothingOfTheOldOneAlong) {
+TEST_F(Decals, ADecalCanMoveToAnotherScene) {
     IDecalObject &decal = Place(*scene->CreateDecal(texture.get()));
     Show();
     scene->RemoveObject(&decal);
@@ -93,14 +93,14 @@ TEST_F(Decals, OneThatMovesToAnotherSceneTakesNothingOfTheOldOneAlong) {
     EXPECT_EQ(Letters(), kUpright);
 }
 
-TEST_F(Decals, AViewHasRoomForFiveThousand) {
+TEST_F(Decals, AViewShowsFiveThousand) {
     for (uint32_t i = 0; i <= DecalObjMgr::kMaxVertexDecals; ++i)
         scene->CreateDecal(texture.get())->GetSpaceNode()->SetScale({0.01f, 1, 0.01f});
     Show();
     EXPECT_EQ(rig.renderer.GetDrawCount(0), 5000);
 }
 
-TEST_F(Decals, SceneFilesHaveThem) {
+TEST_F(Decals, SceneFilesContainDecals) {
     SceneFile file;
     file.Add("Scene/DecalObjs/Textures/Texture", {{"Path", "corners.png"}});
     for (const auto &[name, index, flag] : {std::tuple("spot", 0u, 5), {"lost", 7u, 1}, {"flagless", 0u, 0}})
@@ -115,7 +115,7 @@ TEST_F(Decals, SceneFilesHaveThem) {
     IObjectMgr &decals = *scene->GetObjectMgr(TypeId::kDecal);
     ASSERT_EQ(decals.GetObjectCount(), 1);
     EXPECT_EQ(decals.FindObject("spot")->GetSpaceNode()->GetFlag(), 5u);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Decal.TextureID cannot be \"7\""));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("Decal.TextureID cannot be \"7\""));
     EXPECT_EQ(Letters(), "........ ...gr... ...wb... ........");
 }
 
@@ -137,7 +137,7 @@ TEST_F(Decals, AModelGetsOneRoundShadow) {
     EXPECT_EQ(Show().At(64 + 8, 32), Rgb(0xC0C0C0, 4));
 }
 
-TEST_F(Decals, APixelDecalColoursWhatStandsInItsBox) {
+TEST_F(Decals, PixelDecalsColorObjectsInTheirBox) {
     // The renderer only keeps the scene's depth if post-processing is on. This stage changes nothing, because it has no
     // areas.
     ASSERT_TRUE(rig.renderer.InitPostProcess());
@@ -161,7 +161,7 @@ TEST_F(Decals, APixelDecalColoursWhatStandsInItsBox) {
     EXPECT_EQ(Letters(), "..yycc.. ..yycc.. ..yycc.. ..yycc..");
 }
 
-TEST_F(Decals, TheyArePixelDecalsWhereSwitchAndRendererAgree) {
+TEST_F(Decals, UsesPixelDecalsIfEnabledAndSupported) {
     struct Capable : render::Renderer {
         bool IsPixelDecalSupported() const override { return true; }
     } capable;
@@ -178,11 +178,11 @@ TEST_F(Decals, TheyArePixelDecalsWhereSwitchAndRendererAgree) {
     }
 }
 
-TEST_F(Decals, ThoseLeftAtTheEndAreReported) {
+TEST_F(Decals, ReportsLeaks) {
     EnsureSpaceNode(*world.CreateDecal(texture.get()));
     world.CreateDecal(nullptr);
     DecalObjFactory::Instance().Shutdown();
-    EXPECT_EQ(TakeComplaints(), "[WARNING] There're 2 decal object in the factory\n");
+    EXPECT_EQ(TakeWarnings(), "[WARNING] There're 2 decal object in the factory\n");
     EXPECT_EQ(DecalObjFactory::Instance().GetLiveCount(), 0);
 }
 

@@ -57,7 +57,7 @@ protected:
     render::FontPtr font;
 };
 
-TEST_F(Labels, ATextIsCentredOnItsNodeAtOneSize) {
+TEST_F(Labels, TextIsCenteredAndKeepsItsSize) {
     ITextObject &label = AddText("HIH", {0, 0, 4});
     const auto box = Box();
     EXPECT_NEAR(box[0] + box[2], 128, 3);
@@ -79,7 +79,7 @@ TEST_F(Labels, ATextIsCentredOnItsNodeAtOneSize) {
     EXPECT_EQ(lines[1] + lines[3], box[1] + box[3]);
 }
 
-TEST_F(Labels, TheBackgroundCoversTheBoxAndOutlivesItsOwners) {
+TEST_F(Labels, TheBackgroundCoversTheText) {
     ITextObject &label = AddText("\xD6\xD0\xCE\xC4", {0, 0, 4}, Encoding::Gbk);
     EXPECT_EQ(label.GetWidth(), AddText("中文", {0, 0, -4}).GetWidth());
     EXPECT_EQ(AddText("\x0A\x4E", {0, 0, -4}, Encoding::Ucs2).GetWidth(), AddText("上", {0, 0, -4}).GetWidth());
@@ -96,7 +96,7 @@ TEST_F(Labels, TheBackgroundCoversTheBoxAndOutlivesItsOwners) {
     EXPECT_EQ(Box(), (std::array{0, 16, 4, 48}));
 }
 
-TEST_F(Labels, ALabelMoreOnTheSameBackgroundIsNoDrawMore) {
+TEST_F(Labels, BatchesLabelsWithTheSameBackground) {
     const auto countDraws = [&] {
         AddText("HIH", {0, 0, 4}).SetBgnTexture(corners.get());
         Look();
@@ -107,7 +107,7 @@ TEST_F(Labels, ALabelMoreOnTheSameBackgroundIsNoDrawMore) {
     EXPECT_EQ(countDraws(), one);
 }
 
-TEST_F(Labels, AnImageIsPlacedCroppedFlippedTurnedAndColoured) {
+TEST_F(Labels, ImagesCanBeAlignedCroppedFlippedAndColored) {
     using Panel = ISimUiObject;
     constexpr float kQuarter = std::numbers::pi_v<float> / 2;
     const struct {
@@ -162,7 +162,7 @@ TEST_F(Labels, AnImageIsPlacedCroppedFlippedTurnedAndColoured) {
     }
 }
 
-TEST_F(Labels, APanelShrinksWithItsDistanceAndVanishes) {
+TEST_F(Labels, PanelsShrinkWithTheDistanceAndDisappear) {
     ISimUiObject &panel = AddPanel();
     panel.SetCullingDist(50);
     const struct {
@@ -177,7 +177,7 @@ TEST_F(Labels, APanelShrinksWithItsDistanceAndVanishes) {
     }
 }
 
-TEST_F(Labels, WhatIsBetweenPixelsIsAsSharpAsOnThem) {
+TEST_F(Labels, AlignsToPixels) {
     ISimUiObject &panel = AddPanel();
     panel.SetUiScale(1, {1, 1});
     ITextObject &label = AddText("H", {});
@@ -208,7 +208,7 @@ TEST_F(Labels, WhatIsBetweenPixelsIsAsSharpAsOnThem) {
     EXPECT_FALSE(look(0, 0) == scaled);
 }
 
-TEST_F(Labels, APanelStaysAtItsNodeAtAnyRenderRate) {
+TEST_F(Labels, PanelsFollowTheirNodeAtAnyRenderRate) {
     AddPanel().GetSpaceNode()->SetPosition({4, 0, 4});
     ASSERT_TRUE(rig.renderer.InitPostProcess());
     ASSERT_TRUE(rig.renderer.SetRenderRate(0.5f));
@@ -217,7 +217,7 @@ TEST_F(Labels, APanelStaysAtItsNodeAtAnyRenderRate) {
     rig.renderer.SetRenderRate(1);
 }
 
-TEST_F(Labels, DepthsLayersAndTheSceneDecideWhatIsOnTop) {
+TEST_F(Labels, DepthAndLayersDecideTheOrder) {
     const auto top = [&] { return Look().At(72, 40); }; // where the texture is white
     ISimUiObject &red = AddPanel(3), &green = AddPanel(3), &blue = AddPanel(1);
     red.SetUiColor(1, kRed), green.SetUiColor(1, kGreen), blue.SetUiColor(1, kBlue);
@@ -245,13 +245,13 @@ TEST_F(Labels, DepthsLayersAndTheSceneDecideWhatIsOnTop) {
     EXPECT_EQ(top(), Rgb(kGreen));
 }
 
-TEST_F(Labels, PanelsShowClipsAndTexts) {
+TEST_F(Labels, PanelsShowClipsAndText) {
     rig.folder.Write("parts.txg", EncodeTextXml(InFile(MakeTextureGroup("corners.png", {{"green", 4, 0, 4, 4}}))));
     const common::Held<render::ITextureGroup> group(rig.renderer.LoadTextureGroup("parts.txg"));
     ISimUiObject &panel = *scene->CreateSimUiObjectEx(*group, 0);
     panel.SetSpaceType(SimUiSpace::Screen);
     EXPECT_EQ(panel.AddImageUi("gone", {}, 0), -1);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("AddImageUi failed"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("AddImageUi failed"));
     EXPECT_EQ(panel.AddImageUi("green", {3, 5}, 0), 1);
     EXPECT_EQ(Box(), (std::array{3, 5, 7, 9}));
     EXPECT_EQ(Look().Count(kGreen), 16u);
@@ -269,7 +269,7 @@ TEST_F(Labels, PanelsShowClipsAndTexts) {
     EXPECT_EQ(scene->CreateSimUiObject(nullptr, 0)->AddImageUi({}, {1, 1}, {}, 0), -1);
 }
 
-TEST_F(Labels, AThousandPanelsAreOneDrawThatAllocatesNothing) {
+TEST_F(Labels, BatchesThousandPanelsWithoutAllocations) {
     const auto add = [&](int count) {
         while (count-- > 0) AddPanel().SetUiScale(1, {0.2f, 0.2f});
         Show();
@@ -283,13 +283,13 @@ TEST_F(Labels, AThousandPanelsAreOneDrawThatAllocatesNothing) {
     EXPECT_EQ(add(1), 2);
 }
 
-TEST_F(Labels, ThoseLeftAtTheEndAreReported) {
+TEST_F(Labels, ReportsLeaks) {
     for (int i = 0; i < 2; ++i) TextObjectRegistry::Instance().Create("left", font, Encoding::Utf8);
     EnsureSpaceNode(*SimUiObjectRegistry::Instance().CreateFromTexture(corners.get(), 0));
     TextObjectRegistry::Instance().Shutdown();
     SimUiObjectRegistry::Instance().Shutdown();
-    EXPECT_EQ(TakeComplaints(), "[ERROR] There're 2 text objects in the factory!\n"
-                                "[ERROR] There're 1 simple ui objects in the factory!\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] There're 2 text objects in the factory!\n"
+                              "[ERROR] There're 1 simple ui objects in the factory!\n");
 }
 
 } // namespace

@@ -46,7 +46,7 @@ protected:
     DynamicGiMap map;
 };
 
-TEST_F(GiMapTest, WeighsTheCellsInTheMiddleOfABox) {
+TEST_F(GiMapTest, UsesTheCellsInTheCenterOfABox) {
     EXPECT_EQ(LevelAt({105, 5, 5}), -1);
     ASSERT_TRUE(Load(file.Bytes()));
     const struct {
@@ -65,7 +65,7 @@ TEST_F(GiMapTest, WeighsTheCellsInTheMiddleOfABox) {
     EXPECT_EQ(LevelAt({150, 5, 5}, 0), 70016);
 }
 
-TEST_F(GiMapTest, ABrokenFileLeavesTheOldMap) {
+TEST_F(GiMapTest, ABrokenFileKeepsTheOldMap) {
     ASSERT_TRUE(Load(file.Bytes()));
     const auto broken = [&](auto change) {
         GiMapFile other = file;

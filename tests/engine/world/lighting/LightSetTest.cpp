@@ -21,7 +21,7 @@ ILight &AddLamp(IScene &scene, const Vector3 &position, float range, const math3
     return lamp;
 }
 
-// --- Who gets which
+// --- The lights of each object
 
 class LightSetTest : public WorldTest {
 protected:
@@ -42,7 +42,7 @@ protected:
     std::vector<ILight *> lamps;
 };
 
-TEST_F(LightSetTest, FromTwentyLightsOnAnObjectGetsThoseThatReachIt) {
+TEST_F(LightSetTest, WithTwentyLightsObjectsUseOnlyNearbyOnes) {
     using testing::ElementsAre;
     const Probe &touching = Place(*scene, new Probe, {3, 0, 10}), &alike = Place(*scene, new Probe, {0, 1, 11}),
                 &between = Place(*scene, new Probe, {0, 0, 25}, 3), &apart = Place(*scene, new Probe, {0, 3.1f, 10}),
@@ -80,7 +80,7 @@ TEST_F(LightSetTest, ASteadyFrameAllocatesNothing) {
     EXPECT_EQ(heapCalls, before);
 }
 
-// --- What is seen of them
+// --- Pictures
 
 class LightPictureTest : public SceneStage {
 protected:
@@ -100,7 +100,7 @@ protected:
     std::vector<ILight *> idle;
 };
 
-TEST_F(LightPictureTest, LightsShowInTheirColourRangeAndChannelAndChangesInTheNextFrame) {
+TEST_F(LightPictureTest, LightsHaveColorRangeAndChannel) {
     std::vector<Model *> squares;
     for (int column = 0; column < 4; ++column) squares.push_back(&Add("white.gim", Cell(column)));
     ILight &red = Shine(0, {1, 0, 0, 1}), &green = Shine(1, {0, 1, 0, 1});
@@ -123,7 +123,7 @@ TEST_F(LightPictureTest, LightsShowInTheirColourRangeAndChannelAndChangesInTheNe
     rig.renderer.EnableShadowMap(false);
 }
 
-TEST_F(LightPictureTest, ManyLightsReachManyModelsAndTheirInstances) {
+TEST_F(LightPictureTest, ManyLightsAffectModelsAndInstances) {
     for (int column = 0; column < 6; ++column) Add("white.gim", Cell(column)), Shine(column, {0, 1, 0, 1});
     std::vector<render::InstanceRecord> places(2);
     for (int column = 6; render::InstanceRecord & place : places) {
@@ -138,7 +138,7 @@ TEST_F(LightPictureTest, ManyLightsReachManyModelsAndTheirInstances) {
     EXPECT_EQ(Row(), "........");
 }
 
-TEST_F(LightPictureTest, FromTwentyLightsOnModelsGetBakedLight) {
+TEST_F(LightPictureTest, WithTwentyLightsModelsUseBakedLight) {
     // The squares face -z, which is the sixth side of a probe.
     const GiMapFile::Probe red = {{{}, {}, {}, {}, {0, 1, 0}, {1, 0, 0}}};
     Write("baked/dynamicGiMap.bin", GiMapFile{{{.min = {-8, 2, 3}, .cellSize = 2, .probes = {red}}}}.Bytes());
@@ -189,7 +189,7 @@ TEST_F(LightPictureTest, FromTwentyLightsOnModelsGetBakedLight) {
     utils::XmlDoc other;
     other.LoadFromMemory(file.Bytes());
     scene->LoadEnv(other.FindChild("Scene").FindChild("Global"), "other", false);
-    EXPECT_EQ(TakeComplaints(), "[ERROR] can't find dynamic gi map file:none/dynamicGiMap.bin\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] can't find dynamic gi map file:none/dynamicGiMap.bin\n");
 }
 
 } // namespace

@@ -84,7 +84,7 @@ TEST_F(MirrorTest, IsCulledByDistanceAndFromBehind) {
     }
 }
 
-TEST_F(MirrorTest, ModelsAndMirrorsMayGoInAnyOrder) {
+TEST_F(MirrorTest, ModelsAndMirrorsMayBeDeletedInAnyOrder) {
     file.AddModel("pond.gim", {0, 50, 0}, {{"Name", "plain"}});
     Open();
     Model &pond = *Find("pond");
@@ -103,17 +103,17 @@ TEST_F(MirrorTest, ModelsAndMirrorsMayGoInAnyOrder) {
     EXPECT_EQ(Reflection(), "wwwwwwww");
 }
 
-TEST_F(MirrorTest, TwoInOneFrameAreWarnedOf) {
+TEST_F(MirrorTest, WarnsAboutTwoMirrorsInAFrame) {
     Open();
     scene->AddObject(world.CreateMirror())->SetPosition({0, -2, 4});
     Show();
     world.Update(0);
     world.Update(0);
-    EXPECT_EQ(TakeComplaints(), "[WARNING] more than 1 mirror : 2\n[WARNING] mirror name: mirror_70\n"
-                                "[WARNING] mirror name: mirror_71\n");
+    EXPECT_EQ(TakeWarnings(), "[WARNING] more than 1 mirror : 2\n[WARNING] mirror name: mirror_70\n"
+                              "[WARNING] mirror name: mirror_71\n");
 }
 
-TEST_F(MirrorTest, AReflectionOnlyShowsItsBackground) {
+TEST_F(MirrorTest, AReflectionShowsOnlyItsBackground) {
     Write("red.tga", std::string("\0\0\2\0\0\0\0\0\0\0\0\0\1\0\1\0\x18\x20\0\0\xFF", 21));
     file.At("Scene/Global/Mirrors/Mirror").attributes.insert({{"asReflection", true}, {"BackGround", "red.tga"}});
     Open();

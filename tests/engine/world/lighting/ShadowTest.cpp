@@ -37,7 +37,7 @@ Matrix Viewer(const Vector3 &position, const Vector3 &forward) {
     return matrix;
 }
 
-TEST(ShadowFit, ThePlainFitsHaveTheirMeasures) {
+TEST(ShadowFit, OrthographicFitsCoverTheirBounds) {
     const AABB box = {{12, 1, 24}, {8, -1, 16}, {2, 1, 4}};
     const ShadowCamera along = FitBox(box, math3d::kIdentity, {});
     EXPECT_THAT(InMap(along, box.min), IsNear({-1, -1, 50.f / 308}));
@@ -52,7 +52,7 @@ TEST(ShadowFit, ThePlainFitsHaveTheirMeasures) {
                 IsNear({0, 0, 51.f / 302}));
 }
 
-TEST(ShadowFit, ThePerspectiveFitsFavourWhatIsNear) {
+TEST(ShadowFit, PerspectiveFitsFavorNearObjects) {
     const Matrix viewer = Viewer({}, {0, 0, 1});
     const Vector3 down = {0, -1, 0};
     // With n = 20 and D = 60, the near plane is at 20 + sqrt(20 * 80) = 60, and the far plane at 120.
@@ -77,7 +77,7 @@ TEST(ShadowFit, ThePerspectiveFitsFavourWhatIsNear) {
 
 // If the texels moved, the edges of all shadows would flicker. The day lasts ten minutes at 60 frames per second, and
 // the viewer walks.
-TEST(ShadowFit, TexelsStayWhereTheyLieOnTheGroundWhileTheSunMoves) {
+TEST(ShadowFit, TexelsStayInPlaceWhileTheSunMoves) {
     constexpr float kStep = 1.7e-4f, kHalfSide = 512;
     for (const float start : {0.f, 500.f, 10000.f}) {
         for (const bool inBox : {false, true}) {
@@ -141,7 +141,7 @@ protected:
     Model *wall;
 };
 
-TEST_F(ShadowTest, EveryFitPutsTheShadowWhereTheLightDoes) {
+TEST_F(ShadowTest, AllFitsGiveTheCorrectShadow) {
     ILight &sun = AddLight(LightType::Directional);
     Model &first = AddCaster(Before(3)), &second = AddCaster(Before(6));
     for (const float radius : {0.f, 5e-5f, 9.f}) {
@@ -170,17 +170,17 @@ TEST_F(ShadowTest, EveryFitPutsTheShadowWhereTheLightDoes) {
     EXPECT_EQ(Show().Count(kGreen), 0);
 }
 
-TEST_F(ShadowTest, EachSceneMayHaveASunOfItsOwnButNoSecond) {
+TEST_F(ShadowTest, EachSceneCanHaveOneSun) {
     AddLight(LightType::Directional);
     IScene &other = *world.CreateScene({});
     other.CreateLight(LightType::Directional)->SetUsage(LightUse::kRealtime | LightUse::kShadow);
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
     AddLight(LightType::Point);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("there are more than 1 dynamic shadowmap in the scene, 2"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("there are more than 1 dynamic shadowmap in the scene, 2"));
     other.Release();
 }
 
-TEST_F(ShadowTest, TheViewFitGoesByFlagsAndTheSphereByDistance) {
+TEST_F(ShadowTest, TheViewFitUsesFlagsAndTheSphereFitDistance) {
     ILight &sun = AddLight(LightType::Directional);
     AddCaster(Before(6));
     Add("block.gim", Before(3));
@@ -197,7 +197,7 @@ TEST_F(ShadowTest, TheViewFitGoesByFlagsAndTheSphereByDistance) {
     EXPECT_EQ(Shadows(), "yyyyyyyy");
 }
 
-TEST_F(ShadowTest, EachInstanceIsCastOnceAndTheViewKeepsItsOwn) {
+TEST_F(ShadowTest, DrawsEachInstanceOnce) {
     ILight &sun = AddLight(LightType::Directional);
     std::vector<render::InstanceRecord> places(3);
     for (size_t i = 0; const Vector3 at : {Before(3), Before(6), Vector3{0, 0, -50}})
@@ -231,7 +231,7 @@ TEST_F(ShadowTest, EachInstanceIsCastOnceAndTheViewKeepsItsOwn) {
     EXPECT_EQ(picture.At(42, 21), Rgb(0));
 }
 
-TEST_F(ShadowTest, ACharacterThrowsTheShadowOfItsPoseWhileItIsShown) {
+TEST_F(ShadowTest, CharactersCastTheShadowOfTheirPose) {
     ILight &sun = AddLight(LightType::Directional);
     // A model with three blocks. Its pose moves the middle one two letters to the right.
     const auto block = [](int column) { return Shape::Box({0.2f, 0.2f, 0.05f}).Moved(Before(column) - Before(4)); };
@@ -260,7 +260,7 @@ TEST_F(ShadowTest, ACharacterThrowsTheShadowOfItsPoseWhileItIsShown) {
     }
 }
 
-TEST_F(ShadowTest, ALampThrowsShadowsBesideASunAndFromOutOfView) {
+TEST_F(ShadowTest, PointLightsCastShadowsFromOutsideTheView) {
     scene->CreateLight(LightType::Directional)->SetIntensity(0);
     ILight &lamp = AddLight(LightType::Point);
     lamp.SetRange(30);
@@ -275,7 +275,7 @@ TEST_F(ShadowTest, ALampThrowsShadowsBesideASunAndFromOutOfView) {
     EXPECT_EQ(Show().Count(kGreen), 0);
 }
 
-TEST_F(ShadowTest, AShadowStaysInThePictureWhenItsThrowerLeavesIt) {
+TEST_F(ShadowTest, ShadowsStayWhenTheirObjectLeavesTheView) {
     SafeReleaseWithChildren(*wall);
     Add(ModelFile::Of(Shape::Quad({}, {20, 0, 0}, {0, 0, 20}, 8), Paint(kWhite)), {}).SetReceiveShadow(true);
     Add(ModelFile::Of(Shape::Box({0.4f, 1.8f, 0.4f}), Paint(kBlue)), {-8, 1.8f, 0}).SetCastShadow(true);
@@ -308,7 +308,7 @@ TEST_F(ShadowTest, AShadowStaysInThePictureWhenItsThrowerLeavesIt) {
 
 // Views of a split screen use two cameras, or move one camera between the players. Each view draws the shadow map
 // again.
-TEST_F(ShadowTest, TexelsStayWhereTheyLieForEachViewerAndWithTheScene) {
+TEST_F(ShadowTest, TexelsStayInPlaceForEachViewer) {
     struct View {
         Vector3 place, forward, texel = {};
     } views[] = {{{3, 0, 4}, {0, 0, 1}}, {{40, 0, -60}, {0, 0, -1}}};
@@ -342,7 +342,7 @@ TEST_F(ShadowTest, TexelsStayWhereTheyLieForEachViewerAndWithTheScene) {
 }
 
 // The sun is low, and the only objects in view are in a village far ahead.
-TEST_F(ShadowTest, ATreeBehindTheViewerThrowsItsShadowBeforeHisFeet) {
+TEST_F(ShadowTest, ObjectsBehindTheViewerCastShadowsIntoTheView) {
     SafeReleaseWithChildren(*wall);
     Add(ModelFile::Of(Shape::Quad({}, {400, 0, 0}, {0, 0, 400}, 8), Paint(kWhite)), {}).SetReceiveShadow(true);
     const auto add = [&](const Vector3 &half, const Vector3 &place) -> Model & {
@@ -367,7 +367,7 @@ TEST_F(ShadowTest, ATreeBehindTheViewerThrowsItsShadowBeforeHisFeet) {
 }
 
 // The viewer is on a roof or a cliff. The shadow of the object behind the viewer could fall into the valley.
-TEST_F(ShadowTest, AMapStaysSharpWhenSomebodyStepsBehindTheViewer) {
+TEST_F(ShadowTest, ObjectsBehindTheViewerDoNotReduceTheSharpness) {
     wall->GetSpaceNode()->SetPosition({0, 0, 900});
     Add(ModelFile::Of(Shape::Box({30, 0.1f, 30}), Paint(kWhite)), {0, -40, 30}).SetReceiveShadow(true);
     Add(ModelFile::Of(Shape::Box({10, 20, 10}), Paint(kWhite)), {0, -22, 4}).SetReceiveShadow(true);
@@ -386,7 +386,7 @@ TEST_F(ShadowTest, AMapStaysSharpWhenSomebodyStepsBehindTheViewer) {
 }
 
 // A large box surrounds the scene. Its outside blocks the light, but the camera does not see it from inside.
-TEST_F(ShadowTest, ASkyOfTheGamesOwnLetsTheSunThroughAndAHallDoesNot) {
+TEST_F(ShadowTest, ASkyModelDoesNotBlockTheSun) {
     ILight &sun = AddLight(LightType::Directional);
     sun.SetDirection({0.3f, -1, 0.5f});
     const auto isLit = [&] { return Show().Count(0xFFFF00) > 128 * 64 / 4; };
@@ -407,7 +407,7 @@ TEST_F(ShadowTest, ASkyOfTheGamesOwnLetsTheSunThroughAndAHallDoesNot) {
     }
 }
 
-TEST_F(ShadowTest, TheSwitchForAllHidesThemAndForgetsNoWish) {
+TEST_F(ShadowTest, DisablingShadowsKeepsTheSettings) {
     AddLight(LightType::Directional).SetShadowCasterInfo(0, 0);
     AddCaster(Before(3));
     EXPECT_EQ(Shadows(), "yyygyyyy");
@@ -435,7 +435,7 @@ TEST_F(ShadowTest, TheSwitchForAllHidesThemAndForgetsNoWish) {
     EXPECT_EQ(Shadows(), "yyyyyyyy");
 }
 
-TEST_F(ShadowTest, PlanarShadowsAreKept) {
+TEST_F(ShadowTest, StoresPlanarShadows) {
     ILight &sun = AddLight(LightType::Directional), &other = *scene->CreateLight(LightType::Point);
     const int32_t gone = other.GetIndex();
     wall->AddShadow({{0, 1, 0}, 0}, sun, 0);

@@ -64,7 +64,7 @@ protected:
     int32_t layer = -1;
 };
 
-TEST_F(VegetationTest, PlantsStandInTheirPlacesOneDrawForEachBatchInView) {
+TEST_F(VegetationTest, DrawsPlantsInBatches) {
     file.AdmitPlants("stalk.gim", 450);
     for (int i = 0; i < 447; ++i) file.AddPlant("./stalk.gim", {float(1000 - i), 0, 4});
     for (const int column : {5, 0, 2, 3}) file.AddPlant("stalk.gim", Root(column) - Vector3{0, 0, 10}); // one too many
@@ -89,7 +89,7 @@ TEST_F(VegetationTest, PlantsStandInTheirPlacesOneDrawForEachBatchInView) {
     EXPECT_EQ(Row(), "........");
 }
 
-TEST_F(VegetationTest, LightMapsAndDetailsDivideBatchesAndMissingMeshesAreSkipped) {
+TEST_F(VegetationTest, LightMapsAndDetailsSplitBatches) {
     Write("maps/grey.tga", std::string("\0\0\2\0\0\0\0\0\0\0\0\0\1\0\1\0\x18\x20\x40\x40\x40", 21));
     file.Add("Scene/Entities/ModelLightmaps/LightMapPath", {{"Path", "maps"}});
     file.Add("Scene/Entities/ModelLightmaps/lightmap_0", {{"Path", "grey.tga"}});
@@ -104,7 +104,7 @@ TEST_F(VegetationTest, LightMapsAndDetailsDivideBatchesAndMissingMeshesAreSkippe
     file.AddPlant("red.gim", Root(4)); // ignored, because plants of this file are not admitted
     g_worldSettings.sceneDetail = false;
     Open();
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("none.gim is not found!"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("none.gim is not found!"));
     EXPECT_THAT(GetCounts(), testing::ElementsAre(1, 1));
     EXPECT_EQ(Row(), "g?......");
     EXPECT_EQ(Show().At(24, 8), Rgb(0x008000, 1));
@@ -119,7 +119,7 @@ TEST_F(VegetationTest, LightMapsAndDetailsDivideBatchesAndMissingMeshesAreSkippe
     rig.renderer.EnableDeferredLighting(false);
 }
 
-TEST_F(VegetationTest, PlantsTakeTheScenesMacrosWhetherTheyComeBeforeOrAfter) {
+TEST_F(VegetationTest, PlantsUseTheMacrosOfTheScene) {
     file.AdmitPlants("stalk.gim", 2);
     file.AddPlant("stalk.gim", Root(1));
     const auto showColors = [&](const char *mode) {
@@ -133,12 +133,12 @@ TEST_F(VegetationTest, PlantsTakeTheScenesMacrosWhetherTheyComeBeforeOrAfter) {
     EXPECT_EQ(Row(), "........");
 }
 
-TEST_F(VegetationTest, AHitKeepsTheRhythmOfTheOneBefore) {
+TEST_F(VegetationTest, ANewHitContinuesThePhaseOfTheLastOne) {
     file.AdmitPlants("stalk.gim", 1);
     file.AddPlant("stalk.gim", {});
     Open();
     const struct {
-        Vector3 place;
+        Vector3 position;
         float now, time;
         Vector3 direction;
     } steps[] = {{{1.2f, 0, 0.9f}, 5, -10000000, {}}, // the bounding boxes overlap, but the circles do not
@@ -150,7 +150,7 @@ TEST_F(VegetationTest, AHitKeepsTheRhythmOfTheOneBefore) {
     VegHitter hitter;
     hitter.SetRadius(1);
     for (const auto &step : steps) {
-        hitter.SetPosition(step.place);
+        hitter.SetPosition(step.position);
         GetSet().HitTest(hitter, step.now);
         const PlantHit &hit = GetSet().GetBatches()[0].hits[0];
         EXPECT_NEAR(hit.time, step.time, 1e-4) << &step - steps;
@@ -158,7 +158,7 @@ TEST_F(VegetationTest, AHitKeepsTheRhythmOfTheOneBefore) {
     }
 }
 
-TEST_F(VegetationTest, AModelPushesWhenItMovesInView) {
+TEST_F(VegetationTest, MovingModelsPushPlants) {
     file.AdmitPlants("stalk.gim", 2);
     file.AddPlant("stalk.gim", Root(3));
     file.AddPlant("stalk.gim", {0, 0, -9});
@@ -192,7 +192,7 @@ TEST_F(VegetationTest, AModelPushesWhenItMovesInView) {
     EXPECT_EQ(push(), 1);
 }
 
-TEST_F(VegetationTest, PushesAreMeasuredForTheFrameGraph) {
+TEST_F(VegetationTest, ProfilesPushes) {
     static utils::PerfSystem profiler; // static, because scopes keep pointers to its timers
     const VegHitterPtr hitter = AllocHitter();
     hitter->Enter(*scene);
@@ -203,7 +203,7 @@ TEST_F(VegetationTest, PushesAreMeasuredForTheFrameGraph) {
     EXPECT_TRUE(profiler.FindTimer("VegHitter"));
 }
 
-TEST_F(VegetationTest, AnEffectPushesAsFarAsItsCurveAndItsScaleReach) {
+TEST_F(VegetationTest, EffectsPushPlantsWithinTheirRadius) {
     file.AdmitPlants("stalk.gim", 1);
     file.AddPlant("stalk.gim", Root(3));
     Open();
@@ -223,7 +223,7 @@ TEST_F(VegetationTest, AnEffectPushesAsFarAsItsCurveAndItsScaleReach) {
     EXPECT_EQ(push(), 1);
 }
 
-TEST_F(VegetationTest, APushedPlantBendsAwayAndRisesAgain) {
+TEST_F(VegetationTest, PushedPlantsBendAndStraighten) {
     file.AdmitPlants("stalk.gim", 200);
     for (int i = 0; i < 198; ++i) file.AddPlant("stalk.gim", {-1000, 0, 4}); // so that the last two have high indices
     for (const int column : {1, 5}) file.AddPlant("stalk.gim", Root(column));
@@ -240,7 +240,7 @@ TEST_F(VegetationTest, APushedPlantBendsAwayAndRisesAgain) {
     }
 }
 
-TEST_F(VegetationTest, GustsGoOnForAsLongAsTheGameRuns) {
+TEST_F(VegetationTest, WindIsPeriodic) {
     SaveStalk(1.2f);
     file.AdmitPlants("stalk.gim", 2);
     for (const int column : {1, 5}) file.AddPlant("stalk.gim", Root(column));
@@ -252,7 +252,7 @@ TEST_F(VegetationTest, GustsGoOnForAsLongAsTheGameRuns) {
     EXPECT_EQ(later, first) << "a gust takes two seconds";
 }
 
-TEST_F(VegetationTest, BatchesOfOneMeshKeepTheirOwnHits) {
+TEST_F(VegetationTest, BatchesOfOneMeshHaveSeparateHits) {
     file.AdmitPlants("stalk.gim", 201);
     for (int i = 0; i < 199; ++i) file.AddPlant("stalk.gim", {0, 0, -1000}); // so that each begins a new batch
     for (const int column : {1, 5}) file.AddPlant("stalk.gim", Root(column));

@@ -37,7 +37,7 @@ protected:
     MeshDataMgr &manager = MeshDataMgr::Instance();
 };
 
-TEST_F(MeshDataTest, TheDescriptionIsReadFromTextAndFromBinary) {
+TEST_F(MeshDataTest, ReadsTextAndBinaryDescriptions) {
     for (const bool isBinary : {false, true}) {
         ModelFile file = Pair();
         file.isBinary = isBinary;
@@ -61,7 +61,7 @@ TEST_F(MeshDataTest, TheDescriptionIsReadFromTextAndFromBinary) {
     }
 }
 
-TEST_F(MeshDataTest, EachSlipInADescriptionIsToldWithItsFile) {
+TEST_F(MeshDataTest, LogsMistakesInDescriptions) {
     ModelFile right = Pair();
     right.attributes = {{"CompatibleMask", 1u}, {"HwInstancingEnable", true}};
     right.sections = {{"LogicProperties", {}, {}, {{"Kind", {{"type", 1}, {"value", 5}}}}},
@@ -76,8 +76,8 @@ TEST_F(MeshDataTest, EachSlipInADescriptionIsToldWithItsFile) {
     load("right", right.ToNode());
     EXPECT_FALSE(rig.log.Has("right.gim: "));
     int number = 0;
-    for (const auto &[root, told] : tests::MisspellEach(right.ToNode(), {"Sub0", "Sub1", "Kind", "A", "S"})) {
-        const std::string name = "slip" + std::to_string(number++), line = "Gim file " + name + ".gim: " + told;
+    for (const auto &[root, warning] : tests::GetMisspelledCopies(right.ToNode(), {"Sub0", "Sub1", "Kind", "A", "S"})) {
+        const std::string name = "slip" + std::to_string(number++), line = "Gim file " + name + ".gim: " + warning;
         load(name, root);
         EXPECT_TRUE(rig.log.Has(line)) << line;
     }
@@ -85,7 +85,7 @@ TEST_F(MeshDataTest, EachSlipInADescriptionIsToldWithItsFile) {
     rig.log.Clear();
 }
 
-TEST_F(MeshDataTest, EachSlipInACharactersDescriptionIsToldWithItsFile) {
+TEST_F(MeshDataTest, LogsMistakesInCharacterDescriptions) {
     tests::AnimFile{{{"walk"}}}.Save(rig.folder.Path() / "walk");
     ModelFile right = Pair();
     right.mesh = tests::RichMesh(true);
@@ -123,16 +123,16 @@ TEST_F(MeshDataTest, EachSlipInACharactersDescriptionIsToldWithItsFile) {
         return "Gim file " + name + ".gim: ";
     };
     EXPECT_FALSE(rig.log.Has(load(right.ToNode())));
-    for (const auto &[root, told] :
-         tests::MisspellEach(right.ToNode(), {"Sub0", "Sub1", "File", "Bone", "walk", "step", "T"})) {
-        const std::string line = load(root) + told;
+    for (const auto &[root, warning] :
+         tests::GetMisspelledCopies(right.ToNode(), {"Sub0", "Sub1", "File", "Bone", "walk", "step", "T"})) {
+        const std::string line = load(root) + warning;
         EXPECT_TRUE(rig.log.Has(line)) << line;
     }
     EXPECT_GT(number, 30);
     rig.log.Clear();
 }
 
-TEST_F(MeshDataTest, AnotherModelsGeometryComesWithItsSubMeshes) {
+TEST_F(MeshDataTest, UsesTheMeshOfAnotherModel) {
     Save("art/owner", Pair());
     rig.folder.Write("skin.gim", "<Kivo Mesh='art/owner.mesh'/>");
     rig.folder.Write("skin.mtg", tests::MaterialGroupFile{.materials = {{{.name = "a"}}, {{.name = "b"}}}}.Text());
@@ -155,7 +155,7 @@ TEST_F(MeshDataTest, SubMeshesFindTheirMaterials) {
     file.mesh.subMeshes[1].material = 2;
     const MeshDataPtr wrong = LoadMesh(Save("wrong", file));
     EXPECT_EQ(MaterialNames(*wrong), "first first");
-    EXPECT_THAT(TakeComplaints(), HasSubstr("SubMesh 1 ref to a wrong Material id 2"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("SubMesh 1 ref to a wrong Material id 2"));
     wrong->SetSubMeshMtlSlot(1, 1);
     wrong->SetSubMeshMaterial(0, slots->GetSubMeshMaterial(0));
     EXPECT_EQ(MaterialNames(*wrong), "second second");
@@ -163,14 +163,14 @@ TEST_F(MeshDataTest, SubMeshesFindTheirMaterials) {
     Save("bare", file);
     std::filesystem::remove(rig.folder.Path() / "bare.mtg");
     const MeshDataPtr bare = LoadMesh("bare.gim");
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Failed to load bare.mtg"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Failed to load bare.mtg"));
     EXPECT_EQ(MaterialNames(*bare), "left right");
     EXPECT_EQ(bare->GetSubMeshes()[1].materialId[0], 1u);
     Add("bare.gim", Cell(2));
     EXPECT_EQ(Row()[1], 'w');
 }
 
-TEST_F(MeshDataTest, BrokenFilesFailWithTheirReason) {
+TEST_F(MeshDataTest, ReportsTheReasonForBrokenFiles) {
     const std::string mesh = Pair().mesh.Bytes();
     const auto withVersion = [](uint32_t version) {
         return tests::MeshFile{Pair().mesh.subMeshes, {}, {}, version}.Bytes();
@@ -186,13 +186,13 @@ TEST_F(MeshDataTest, BrokenFilesFailWithTheirReason) {
         const std::string stem = "broken" + std::to_string(count++), path = Save(stem, Pair());
         rig.folder.Write(stem + extension, bytes);
         EXPECT_FALSE(world.CreateModel(path.c_str())) << reason;
-        EXPECT_THAT(TakeComplaints(), testing::AllOf(HasSubstr(reason), HasSubstr("is not loaded(3, -1).")));
+        EXPECT_THAT(TakeWarnings(), testing::AllOf(HasSubstr(reason), HasSubstr("is not loaded(3, -1).")));
     }
 }
 
-TEST_F(MeshDataTest, WhatIsMissingGetsTheReplacement) {
+TEST_F(MeshDataTest, ReplacesMissingFiles) {
     Model &model = Add("gone.gim", {0, -0.5f, 2});
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Gim file gone.gim is not found!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Gim file gone.gim is not found!"));
     EXPECT_EQ(model.GetResName().View(), "common\\invalidres\\model.gim");
     EXPECT_GT(Show().Count(0xFF00FF), 100u);
 
@@ -201,11 +201,11 @@ TEST_F(MeshDataTest, WhatIsMissingGetsTheReplacement) {
     Save("headless", Pair());
     std::filesystem::remove(rig.folder.Path() / "headless.mesh");
     EXPECT_FALSE(LoadMesh("headless.gim"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("mesh file headless.mesh is not found!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("mesh file headless.mesh is not found!"));
     manager.SetReplacement(original);
 }
 
-TEST_F(MeshDataTest, OneFileIsOneMeshDataUntilItsLastHolderGoes) {
+TEST_F(MeshDataTest, SharesDataOfAFile) {
     Save("art/pair", Pair());
     MeshDataPtr first = LoadMesh("art/pair.gim");
     EXPECT_EQ(LoadMesh("art\\pair.gim"), first);
@@ -227,7 +227,7 @@ TEST_F(MeshDataTest, OneFileIsOneMeshDataUntilItsLastHolderGoes) {
     EXPECT_STREQ(report->GetAttributeStr("MeshDataMgr/MeshData/VertexInfo", "tri_count"), "14");
 }
 
-TEST_F(MeshDataTest, SocketsLoadTheirFilesButNeverInACircle) {
+TEST_F(MeshDataTest, SocketsLoadTheirFilesWithoutCycles) {
     Save("sword", Pair());
     EXPECT_EQ(LoadMesh(Save("knight", Carrying("sword.gim")))->GetSockets()[0].boundObjects[0].resource.get(),
               LoadMesh("sword.gim").get());
@@ -236,13 +236,13 @@ TEST_F(MeshDataTest, SocketsLoadTheirFilesButNeverInACircle) {
     for (const bool isCached : {true, false}) {
         rig.loader.SetResObjectCache(isCached);
         const MeshDataPtr hen = LoadMesh("hen.gim");
-        EXPECT_THAT(TakeComplaints(), HasSubstr("[hen.gim] needs itself"));
+        EXPECT_THAT(TakeWarnings(), HasSubstr("[hen.gim] needs itself"));
         MeshData *egg = MeshData::Of(hen->GetSockets()[0].boundObjects[0].resource.get());
         EXPECT_FALSE(egg->GetSockets()[0].boundObjects[0].resource);
     }
 }
 
-TEST_F(MeshDataTest, ThreadsThatNeedEachOthersMeshesBothGetOn) {
+TEST_F(MeshDataTest, ThreadsMayLoadCyclicMeshes) {
     Save("hen", Carrying("egg.gim"));
     Save("egg", Carrying("hen.gim"));
     for (int round = 0; round < 50; ++round) {
@@ -252,10 +252,10 @@ TEST_F(MeshDataTest, ThreadsThatNeedEachOthersMeshesBothGetOn) {
         EXPECT_EQ(hen.get(), LoadState::Loaded);
         world.ClearGarbage();
     }
-    TakeComplaints();
+    TakeWarnings();
 }
 
-TEST_F(MeshDataTest, CoarseShapesAndBones) {
+TEST_F(MeshDataTest, ContainsCollisionShapesAndBones) {
     ModelFile file = Pair();
     file.mesh = tests::RichMesh(true);
     file.sections = {{"GisFiles", {}, {}, {{"File"}}},
@@ -264,7 +264,7 @@ TEST_F(MeshDataTest, CoarseShapesAndBones) {
                       {},
                       {{"A", {{"Name", "a"}, {"BoneName", "Root"}}}, {"B", {{"Name", "b"}, {"BoneName", "tail"}}}}}};
     const MeshDataPtr held = LoadMesh(Save("rich", file));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Socket b is linked to bone tail, but no bone named tail exist! rich.gim"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Socket b is linked to bone tail, but no bone named tail exist! rich.gim"));
     auto &data = dynamic_cast<MeshSkeletalData &>(*held);
     EXPECT_EQ(data.GetSockets()[size_t(data.FindSocketIndex("a"))].bone, 1);
     EXPECT_EQ(data.GetSockets()[1].bone, -1);
@@ -279,18 +279,18 @@ TEST_F(MeshDataTest, CoarseShapesAndBones) {
     EXPECT_EQ(data.GetVertexArrays()->part, data.GetCollisionArrays());
     data.SetBlockUsage(BlockUsage::Picking, -1);
     EXPECT_FALSE(data.GetVertexArrays());
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
     data.SetBlockUsage(BlockUsage::Picking, 0);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("unable to use mesh data for picker data!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("unable to use mesh data for picker data!"));
 }
 
-TEST_F(MeshDataTest, WhatOutlivesTheWorldIsReportedAndEmptied) {
+TEST_F(MeshDataTest, ReportsLeaks) {
     MeshDataPtr data = LoadMesh(Save("pair", Pair()));
     world.CreateModel("pair.gim");
     world.CreateModel("pair.gim");
     world.Shutdown();
     scene = nullptr;
-    EXPECT_THAT(TakeComplaints(),
+    EXPECT_THAT(TakeWarnings(),
                 testing::AllOf(HasSubstr("model leak, count: 2"), HasSubstr("meshdata leak: pair.gim")));
     EXPECT_EQ(data->GetSubMeshCount(), 0u);
 }

@@ -20,7 +20,7 @@ std::string FaultOf(const std::string &bytes) {
     return section ? section : "";
 }
 
-TEST(MeshFile, EveryVersionAndEncodingGivesTheSameMesh) {
+TEST(MeshFile, AllVersionsGiveTheSameMesh) {
     for (const uint32_t version : {0x30019, 0x40000, 0x50000, 0x50001, 0x50002}) {
         for (const auto &[isSkeletal, halfFloats] :
              {std::pair(false, false), {false, true}, {true, false}, {true, true}}) {
@@ -53,7 +53,7 @@ TEST(MeshFile, EveryVersionAndEncodingGivesTheSameMesh) {
     }
 }
 
-TEST(MeshFile, ASkeletonHasNamesInLowerCaseAndItsInverses) {
+TEST(MeshFile, ReadsSkeletons) {
     tests::MeshFile source = RichMesh(true);
     source.subMeshes[0].shape.vertices[0].bones = {1, 0, 255, 77};
     MeshFile file;
@@ -68,7 +68,7 @@ TEST(MeshFile, ASkeletonHasNamesInLowerCaseAndItsInverses) {
     EXPECT_EQ(file.skeleton.root, kNoBone);
 }
 
-TEST(MeshFile, MoreBonesThanAByteCountsMeanNoSkeleton) {
+TEST(MeshFile, IgnoresTooManyBones) {
     constexpr size_t kCount = 12; // offset of the bone count: after the header, and two bytes for "no animation"
     tests::MeshFile source = {RichMesh(true).subMeshes};
     source.bones = RichMesh(true).bones;
@@ -85,21 +85,21 @@ TEST(MeshFile, MoreBonesThanAByteCountsMeanNoSkeleton) {
     }
 }
 
-TEST(MeshFile, OnlyColoursThatAreDrawnTakeTheOrderOfTheDevice) {
+TEST(MeshFile, ConvertsOnlyVisibleColors) {
     MeshFile file;
     ASSERT_STREQ(file.Read(AsBytes(RichMesh(false).Bytes()), {2, 0, true}), nullptr);
     EXPECT_EQ(file.vertices.colors[0], 0x80332211);
     EXPECT_EQ(file.parts[0].colors[0], 0xFF445566);
 }
 
-TEST(MeshFile, AFileThatIsCutAnywhereIsRefused) {
+TEST(MeshFile, RefusesTruncatedFiles) {
     for (const bool isSkeletal : {false, true}) {
         const std::string bytes = RichMesh(isSkeletal, 0x50001).Bytes();
         for (size_t size = 0; size < bytes.size(); ++size) ASSERT_NE(FaultOf(bytes.substr(0, size)), "") << size;
     }
 }
 
-TEST(MeshFile, WhatPointsOutsideIsRefused) {
+TEST(MeshFile, RefusesInvalidIndices) {
     const std::pair<const char *, void (*)(tests::MeshFile &)> cases[] = {
         {"header", [](auto &mesh) { mesh.version = 0x30018; }},
         {"header", [](auto &mesh) { mesh.version = 0x50003; }},
@@ -127,7 +127,7 @@ std::string Patched(size_t offset, std::string_view bytes) {
     return tests::MeshFile{RichMesh(false).subMeshes}.Bytes().replace(offset, bytes.size(), bytes);
 }
 
-TEST(MeshFile, CountsThatLieAreRefusedBeforeAnythingIsAllocated) {
+TEST(MeshFile, RefusesWrongCountsBeforeAllocating) {
     for (const size_t offset : {size_t(16), size_t(20), kVertexCount, kTriangleCount}) {
         MeshFile file;
         EXPECT_STREQ(file.Read(AsBytes(Patched(offset, "\xff\xff\xff\xff")), kRichContext), "vertices") << offset;
@@ -135,7 +135,7 @@ TEST(MeshFile, CountsThatLieAreRefusedBeforeAnythingIsAllocated) {
     }
 }
 
-TEST(MeshFile, ALodMarkerOfZeroLeavesItWithoutVertices) {
+TEST(MeshFile, IgnoresLodsInMeshFiles) {
     tests::CapturedLog log;
     MeshFile file;
     ASSERT_STREQ(file.Read(AsBytes(Patched(kLodMarker, {"\0", 1})), kRichContext), nullptr);
@@ -143,7 +143,7 @@ TEST(MeshFile, ALodMarkerOfZeroLeavesItWithoutVertices) {
     EXPECT_EQ(file.vertices.ranges.at(1).triangleCount, 0u);
 }
 
-TEST(HalfFloat, EveryHalfIsWidenedExactly) {
+TEST(HalfFloat, ConvertsAllValuesExactly) {
     std::vector<uint16_t> halves(0x10003);
     std::iota(halves.begin(), halves.end(), 0);
     std::vector<uint32_t> all(halves.size());

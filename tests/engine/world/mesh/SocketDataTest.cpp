@@ -28,7 +28,7 @@ std::string Describe(const SocketData &socket) {
     return text + (socket.mustShow ? "shown " : "hidden ") + socket.animationName;
 }
 
-TEST(SocketData, EachVersionReadsItsOwnEntries) {
+TEST(SocketData, ReadsAllVersions) {
     const std::string text = R"(
         <Socket MustShow="true"><BoundObject ObjectFile="old.gim" AnimationName="wave">
             <A Name="a.sfx" flags="0" RefSocketIdx="2"/><Nameless/><B Name="b:c" Active="true" flags="0"/>
@@ -40,7 +40,7 @@ TEST(SocketData, EachVersionReadsItsOwnEntries) {
     EXPECT_EQ(Describe(Read("<S MustShow='false'><BoundObject ObjectFile='x.gim'/></S>", 1)), "x.gim+-1 shown ");
 }
 
-TEST(SocketData, APlaceAndATrack) {
+TEST(SocketData, ReadsPositionAndTrack) {
     const SocketData socket = Read(R"(
         <Socket Name="Hand" BoneName="Arm L" BindType="3" MatrixToBone="1,0,0,0,0,1,0,0,0,0,1,0,4,5,6,1">
             <Track Loop="false" SyncToMorph="true"><TrackKeys><K Time="0"/><K Time="250"/></TrackKeys></Track>
@@ -55,7 +55,7 @@ TEST(SocketData, APlaceAndATrack) {
     EXPECT_FALSE(Read("<Socket><Track><TrackKeys/></Track></Socket>", 1).track);
 }
 
-TEST(SocketData, ObjectsAreMergedSetAndRemoved) {
+TEST(SocketData, AddsSetsAndRemovesObjects) {
     tests::CapturedLog log;
     SocketData socket;
     socket.SetBoundObject(1, "fire.SFX", false);

@@ -13,7 +13,7 @@ namespace {
 
 using namespace world;
 
-TEST_F(Character, BothWaysOfSkinningShowThePose) {
+TEST_F(Character, BothSkinningMethodsShowThePose) {
     for (const bool onGpu : {true, false}) {
         world.EnableGpuSkin(onGpu);
         ModelSkeletal &hero = AddHero();
@@ -28,7 +28,7 @@ TEST_F(Character, BothWaysOfSkinningShowThePose) {
     }
 }
 
-TEST_F(Character, MovesOnUnderATechniqueThatKnowsNoBones) {
+TEST_F(Character, MovesWithATechniqueWithoutSkinning) {
     world.EnableGpuSkin(true);
     ModelSkeletal &hero = AddHero();
     EXPECT_EQ(Row(), ".r.g....");
@@ -51,7 +51,7 @@ TEST_F(Character, MovesOnUnderATechniqueThatKnowsNoBones) {
     EXPECT_EQ(Row(), ".w...g..");
 }
 
-TEST_F(Character, WhatItCarriesFollowsInTheSameFrame) {
+TEST_F(Character, AttachedObjectsFollowInTheSameFrame) {
     AddSocket(true);
     ModelSkeletal &hero = AddHero();
     EXPECT_EQ(Row(), ".r.gb...");
@@ -59,13 +59,13 @@ TEST_F(Character, WhatItCarriesFollowsInTheSameFrame) {
         world.CreateModel(Save("lamp", ModelFile::Of(Shape::Square().Moved({-2, 0, 0}), Paint(kWhite))).c_str());
     EXPECT_TRUE(hero.AttachToBone(lamp, 1, 0));
     EXPECT_FALSE(hero.AttachToSocket(lamp, 0, ModelBinding::kNone, 0) || hero.AttachToBone(lamp, 2, 0));
-    EXPECT_THAT(TakeComplaints(),
+    EXPECT_THAT(TakeWarnings(),
                 testing::AllOf(testing::HasSubstr("has parent"), testing::HasSubstr("Invalid bone index 2")));
     hero.PlayAnimation(kReach);
     EXPECT_EQ(Row(), ".r.wgb..");
 }
 
-TEST_F(Character, ItsCoarseFormStandsAsItDoesAndItsHandsStayFull) {
+TEST_F(Character, ItsLowDetailModelHasTheSamePose) {
     AddSocket(true);
     ModelFile coarse = ModelFile::Of(Shape::Square().OnBone(1), Paint(kWhite))
                            .Add(Shape::Square().Moved({4, 0, 0}).OnBone(0), Paint(kGreen), "hand");
@@ -89,7 +89,7 @@ TEST_F(Character, ItsCoarseFormStandsAsItDoesAndItsHandsStayFull) {
     EXPECT_EQ(Row(), "........");
 }
 
-TEST_F(Character, ATriggerBringsAnObjectAndTheNextAnimationTakesIt) {
+TEST_F(Character, TriggersAttachObjectsDuringAnAnimation) {
     AddSocket(false);
     const XmlAttributes start = {{"Type", 4u},
                                  {"SocketName", "grip"},
@@ -105,7 +105,7 @@ TEST_F(Character, ATriggerBringsAnObjectAndTheNextAnimationTakesIt) {
     EXPECT_EQ(Row(), "gr......");
 }
 
-TEST_F(Character, AnAddedMeshSharesTheSkeletonAndBringsItsBones) {
+TEST_F(Character, AnAddedMeshSharesTheSkeleton) {
     ModelSkeletal &hero = AddHero();
     ModelFile glove = ModelFile::Of(Shape::Square().Moved({6, 0, 0}), Paint(kBlue), "glove");
     glove.mesh.bones = {Bone::At("finger", 1, {6, 0, 0}), Bone::At("hand", 255, {4, 0, 0})};
@@ -128,7 +128,7 @@ TEST_F(Character, ASequencePlaysItsItemsAndEndsOnce) {
     EXPECT_EQ(story, "reach swing swing swing. swing ");
 }
 
-TEST_F(Character, APivotTrackMovesTheNodeAndTheFirstAnimationStartsByItself) {
+TEST_F(Character, APivotTrackMovesTheNode) {
     anims.version = 0x40005;
     anims.clips[kReach].pivotTrack = TrackFile{.times = {0, 300}, .segments = {{.positions = {{}, {0, 0, 3}}}}};
     anims.Section("InitPlayAnim").attributes["AnimName"] = "reach";
@@ -139,7 +139,7 @@ TEST_F(Character, APivotTrackMovesTheNodeAndTheFirstAnimationStartsByItself) {
     EXPECT_TRUE(hero.GetAccumMatrix(kReach, way) && way.m[3][2] == 3);
 }
 
-TEST_F(Character, VertexFramesAndSubMeshTracksPlayWithoutBones) {
+TEST_F(Character, VertexAnimationsNeedNoBones) {
     ModelFile frames = ModelFile::Of(Shape::Square(), Paint(kRed)),
               tracks = ModelFile::Of(Shape::Square(), Paint(kGreen));
     frames.mesh.keyTimes = {0, 400};
@@ -154,7 +154,7 @@ TEST_F(Character, VertexFramesAndSubMeshTracksPlayWithoutBones) {
     EXPECT_EQ(Row(), ".r...g..");
 }
 
-TEST_F(Character, ASocketsTrackGoesOnThroughAChangeOfClothesAndStaysAtItsEnd) {
+TEST_F(Character, ASocketTrackContinuesWhenMeshesChange) {
     ModelFile hat = ModelFile::Of(Shape::Square().Moved({0, -2, 0}), Paint(kWhite), "hat");
     hat.mesh.bones = file.mesh.bones;
     hat.sections = file.sections;
@@ -171,7 +171,7 @@ TEST_F(Character, ASocketsTrackGoesOnThroughAChangeOfClothesAndStaysAtItsEnd) {
     EXPECT_EQ(Row(), "r.g....b");
 }
 
-TEST_F(Character, AMeshThatMovesBringsAStillModelToLifeAndMayMirrorItself) {
+TEST_F(Character, AnAnimatedMeshAnimatesItsModel) {
     Model &model = Add(ModelFile::Of(Shape::Square(), Paint(kRed)), Cell(0));
     ModelFile vane = ModelFile::Of(Shape::Square(), Paint(kGreen), "vane");
     common::ByteWriter body;
@@ -182,7 +182,7 @@ TEST_F(Character, AMeshThatMovesBringsAStillModelToLifeAndMayMirrorItself) {
     EXPECT_EQ(Row(), "r.g.....");
 }
 
-TEST_F(Character, RaysAndBoundsFindThePoseHoweverItIsSkinned) {
+TEST_F(Character, RaysAndBoundsUseThePose) {
     const Shape hand = Shape::Square().Moved({4, 0, 0}).OnBone(1);
     file.attributes["BoundingInfo"] = "(5,0,0),(6,1,1),7";
     for (const bool onGpu : {true, false}) {
@@ -206,7 +206,7 @@ TEST_F(Character, RaysAndBoundsFindThePoseHoweverItIsSkinned) {
     }
 }
 
-TEST_F(Character, TheBoxesOfItsPartsFollowTheBoundingBone) {
+TEST_F(Character, BoundsOfSubMeshesFollowTheBoundingBone) {
     file.attributes["BoundingBone"] = 1u;
     ModelSkeletal &hero = AddHero();
     hero.PlayAnimation(kReach);
@@ -214,10 +214,10 @@ TEST_F(Character, TheBoxesOfItsPartsFollowTheBoundingBone) {
     EXPECT_NEAR(hero.GetSubmeshBoundingRadius(1, BoundsSpace::Local).GetCenter().x, 6, 1e-3);
     EXPECT_NEAR(hero.GetSubmeshBoundingRadius(1, BoundsSpace::World).GetCenter().x, Cell(4).x, 1e-3);
     hero.GetSubmeshBoundingRadius(2, BoundsSpace::Local);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Invalid sub mesh index 2, model has only 2 sub mesh"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("Invalid sub mesh index 2, model has only 2 sub mesh"));
 }
 
-TEST_F(Character, ItsRoundShadowLiesAtItsFeetWheneverItGetsOne) {
+TEST_F(Character, TheRoundShadowIsAtItsFeet) {
     anims.clips[kReach].tracks[0] = {"root", {.positions = {{0, 0, 0}, {2, -3, 0}}}}; // sits down beside its node
     ModelSkeletal &hero = AddHero(), &sitting = AddHero();
     hero.AddShadowRound({});
@@ -229,7 +229,7 @@ TEST_F(Character, ItsRoundShadowLiesAtItsFeetWheneverItGetsOne) {
     EXPECT_GT(place.x, hero.GetShadowRound()->GetSpaceNode()->GetPosition().x);
 }
 
-TEST_F(Character, BothWaysOfSkinningAreLitAlike) {
+TEST_F(Character, BothSkinningMethodsGiveTheSameLight) {
     scene->SetAmbientColor(0xFF000000);
     scene->CreateLight(render::LightType::Directional)->GetSpaceNode()->RotateY(0.7f);
     file.mesh.subMeshes = {{"ball", Shape::Ball(1, 32, 16).Moved({4, 0, 0}).OnBone(1)}};
@@ -250,7 +250,7 @@ TEST_F(Character, BothWaysOfSkinningAreLitAlike) {
     EXPECT_NE(shades(false, false), onGpu);
 }
 
-TEST_F(Character, ItsDescriptionFitsALibraryAndHangsBones) {
+TEST_F(Character, SupportsAnimationLibrariesAndDynamicBones) {
     AnimFile{{{"shrug", {0, 100}, {{"hand", {{{2, 0, 0}}}}, {"root", {{{0, 9, 0}}}}, {"extra", {{{2, 0, 0}}}}}}},
              0x60001,
              {{"root"}, {"hand", {2, 0, 0}}}}
@@ -275,7 +275,7 @@ TEST_F(Character, ItsDescriptionFitsALibraryAndHangsBones) {
     EXPECT_LT(hand.GetRow(0).y, -0.5f);
 }
 
-TEST_F(Character, ThePaceOfItsNodeChangesAsThePosesFade) {
+TEST_F(Character, ItsSpeedChangesDuringATransition) {
     anims.version = 0x40005;
     for (const AnimIndex anim : {kReach, kSwing}) {
         anims.clips[anim].times = {0, 10000};
@@ -297,7 +297,7 @@ TEST_F(Character, ThePaceOfItsNodeChangesAsThePosesFade) {
     for (const float pace : {3.f, 4.f, 5.f, 5.f}) EXPECT_NEAR(step(), pace, 0.01);
 }
 
-TEST_F(Character, ItRunsOutWhileItFadesIntoWhatDoesNotMoveIt) {
+TEST_F(Character, MovesUntilATransitionToAStaticAnimationEnds) {
     anims.version = 0x40005;
     anims.clips[kReach].times = {0, 1000};
     anims.clips[kReach].pivotTrack = TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {0, 0, 10}}}}};
@@ -313,7 +313,7 @@ TEST_F(Character, ItRunsOutWhileItFadesIntoWhatDoesNotMoveIt) {
     }
 }
 
-TEST_F(Character, WhoIsCarriedStaysWhereHeIsPut) {
+TEST_F(Character, AnAttachedCharacterStaysInPlace) {
     anims.version = 0x40005;
     anims.clips[kReach].times = {0, 1000};
     anims.clips[kReach].pivotTrack = TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {0, 0, 10}}}}};
@@ -335,7 +335,7 @@ TEST_F(Character, WhoIsCarriedStaysWhereHeIsPut) {
     }
 }
 
-TEST_F(Character, WhoeverIsSeenAgainStandsAsHeDoesByThen) {
+TEST_F(Character, AnInvisibleCharacterContinuesItsAnimation) {
     const auto show = [&] { return rig.Show([&] { world.Render(0); }).Letters(8, 4).substr(0, 8); };
     ModelSkeletal &hero = AddHero();
     const auto begin = [&] {
@@ -366,7 +366,7 @@ TEST_F(Character, WhoeverIsSeenAgainStandsAsHeDoesByThen) {
 }
 
 // A script can save the time and the position in one frame, and restore them later in any order.
-TEST_F(Character, ItsTimeAndPlaceAreAllThatItGoesOnFrom) {
+TEST_F(Character, TimeAndPositionRestoreItsState) {
     anims.version = 0x40005;
     const TrackFile way = {
         .accumulate = Accumulate::kZ, .times = {0, 300, 1000}, .segments = {{.positions = {{}, {1, 0, 6}, {0, 0, 9}}}}};
@@ -411,7 +411,7 @@ TEST_F(Character, ItsTimeAndPlaceAreAllThatItGoesOnFrom) {
     }
 }
 
-TEST_F(Character, ARenamedBoneGoesByItsNewNameAndPlaysOn) {
+TEST_F(Character, ARenamedBoneKeepsItsAnimation) {
     ModelSkeletal &hero = AddHero(), &twin = *ModelSkeletal::Of(hero.CopyModel(true));
     hero.GetAnimPlayer().SetBoneName(1, "Paw");
     EXPECT_EQ(hero.GetAnimPlayer().FindBone("PAW"), 1);
@@ -422,10 +422,10 @@ TEST_F(Character, ARenamedBoneGoesByItsNewNameAndPlaysOn) {
     EXPECT_EQ(Row(), ".r..g...");
 }
 
-TEST_F(Character, WithADamagedAnimationFileItStandsInItsBindPose) {
+TEST_F(Character, ADamagedAnimationFileKeepsTheBindPose) {
     anims.version = 0x70000;
     EXPECT_FALSE(AddHero().PlayAnimation(kReach));
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("version too new!"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("version too new!"));
     EXPECT_EQ(Row(), ".r.g....");
 }
 

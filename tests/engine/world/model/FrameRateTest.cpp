@@ -16,39 +16,39 @@ protected:
     static constexpr const char *kSteps = "abcdefghijklmnopqrst"; // one event every 50 ms
 
     // The final state of everything that moves.
-    struct Story {
+    struct Outcome {
         std::string steps;
         int ends = 0;
-        float runner = 0, fighter = 0, latecomer = 0, lamp = 0, spark = 0;
+        float runner = 0, fighter = 0, late = 0, lamp = 0, spark = 0;
     };
 
     FrameRates() {
         // "run" moves 10 units per second, "hit" 7 units in its 700 ms.
         anims = {{{"run", {0, 1000}, {Stay("hand")}}, {"hit", {0, 700}, {Stay("hand")}, false}}, 0x40005};
-        anims.clips[kRun].pivotTrack = Way(1000, {0, 0, 10}, Accumulate::kZ);
-        anims.clips[kHit].pivotTrack = Way(700, {0, 0, 7}, 0);
+        anims.clips[kRun].pivotTrack = MakeTrack(1000, {0, 0, 10}, Accumulate::kZ);
+        anims.clips[kHit].pivotTrack = MakeTrack(700, {0, 0, 7}, 0);
         std::vector<AnimFile::Event> steps;
         for (float time = 0; const char step : std::string_view(kSteps)) {
             steps.push_back({{step}, time});
             time += 50;
         }
         anims.AddEvents("run", steps);
-        rig.folder.Write("way.trk", Way(1000, {10, 0, 0}, Accumulate::kX).Bytes());
+        rig.folder.Write("way.trk", MakeTrack(1000, {10, 0, 0}, Accumulate::kX).Bytes());
     }
     static Clip::Track Stay(std::string bone) { return {std::move(bone), {.positions = {{4, 0, 0}}}}; }
-    static TrackFile Way(float duration, const math3d::Vector3 &to, uint16_t accumulate) {
+    static TrackFile MakeTrack(float duration, const math3d::Vector3 &to, uint16_t accumulate) {
         return {.accumulate = accumulate, .times = {0, duration}, .segments = {{.positions = {{}, to}}}};
     }
 
-    Story Play(int rate) {
-        Story story;
-        ModelSkeletal &runner = AddHero(), &fighter = AddHero(), &latecomer = AddHero();
+    Outcome Play(int rate) {
+        Outcome outcome;
+        ModelSkeletal &runner = AddHero(), &fighter = AddHero(), &late = AddHero();
         const auto pass = [&](float milliseconds, int frames = 1) {
             while (frames-- > 0) {
                 SetFrameTime(milliseconds / 1000);
                 world.Update(0);
-                for (const AnimEventRecord &event : runner.GetAnimPlayer().GetEvents()) story.steps += event.name;
-                story.ends += fighter.GetAnimPlayer().IsEndPending();
+                for (const AnimEventRecord &event : runner.GetAnimPlayer().GetEvents()) outcome.steps += event.name;
+                outcome.ends += fighter.GetAnimPlayer().IsEndPending();
                 fighter.GetAnimPlayer().AcknowledgeEnd();
             }
         };
@@ -64,7 +64,7 @@ protected:
         pass(1000.f / float(rate), rate);
         // Scripts start these during the long frame.
         SetFrameTime(0.5f);
-        latecomer.PlayAnimation(kRun, {.rate = 1.2f});
+        late.PlayAnimation(kRun, {.rate = 1.2f});
         spark.SetPlayRate(2);
         pass(500);
         pass(1000.f / float(rate), rate);
@@ -72,31 +72,30 @@ protected:
         pass(1e-6f); // tracks apply a step in the following frame
 
         const auto way = [](const ISpaceObject &object) { return object.GetSpaceNode()->GetWorldPosition(); };
-        story.runner = way(runner).z - Cell(1).z;
-        story.fighter = way(fighter).z - Cell(1).z;
-        story.latecomer = way(latecomer).z - Cell(1).z;
-        story.lamp = lamp.GetWorldPosition().x;
-        story.spark = way(*spark.GetSubSfx(0)).x;
-        for (ISpaceObject *object :
-             std::vector<ISpaceObject *>{&runner, &fighter, &latecomer, lamp.GetObject(), &spark})
+        outcome.runner = way(runner).z - Cell(1).z;
+        outcome.fighter = way(fighter).z - Cell(1).z;
+        outcome.late = way(late).z - Cell(1).z;
+        outcome.lamp = lamp.GetWorldPosition().x;
+        outcome.spark = way(*spark.GetSubSfx(0)).x;
+        for (ISpaceObject *object : std::vector<ISpaceObject *>{&runner, &fighter, &late, lamp.GetObject(), &spark})
             SafeReleaseWithChildren(*object);
-        return story;
+        return outcome;
     }
 };
 
-TEST_F(FrameRates, AllThatMovesComesToTheSame) {
+TEST_F(FrameRates, GiveTheSameResult) {
     for (const int rate : {20, 30, 48, 50, 60, 72, 100, 144, 240}) {
         SCOPED_TRACE(rate);
-        const Story story = Play(rate);
+        const Outcome outcome = Play(rate);
         // In a long frame, clips and tracks advance by at most half of their length. After that they play at normal
         // speed.
-        EXPECT_EQ(story.steps, std::string(kSteps) + kSteps + "abcdefghijklmnopqrs");
-        EXPECT_NEAR(story.runner, 29.24, 0.01);
-        EXPECT_EQ(story.ends, 1);
-        EXPECT_NEAR(story.fighter, 7, 0.01);
-        EXPECT_NEAR(story.latecomer, 17.24, 0.01);
-        EXPECT_NEAR(story.lamp, 25.2, 0.01);
-        EXPECT_NEAR(story.spark, 6.4, 0.01);
+        EXPECT_EQ(outcome.steps, std::string(kSteps) + kSteps + "abcdefghijklmnopqrs");
+        EXPECT_NEAR(outcome.runner, 29.24, 0.01);
+        EXPECT_EQ(outcome.ends, 1);
+        EXPECT_NEAR(outcome.fighter, 7, 0.01);
+        EXPECT_NEAR(outcome.late, 17.24, 0.01);
+        EXPECT_NEAR(outcome.lamp, 25.2, 0.01);
+        EXPECT_NEAR(outcome.spark, 6.4, 0.01);
     }
 }
 

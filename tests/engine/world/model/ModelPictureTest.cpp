@@ -44,7 +44,7 @@ protected:
     static int Draws() { return int(render::g_frameCounters.drawCalls); }
 };
 
-TEST_F(ModelPicture, APictureIsTheRightWayUpInEveryVersion) {
+TEST_F(ModelPicture, TexturesHaveTheRightOrientationInAllVersions) {
     rig.WritePicture("corners.png", "rrgg rrgg bbww bbww");
     for (const uint32_t version : {0x30019, 0x50000, 0x50001, 0x50002}) {
         for (const bool halfFloats : {false, true}) {
@@ -60,7 +60,7 @@ TEST_F(ModelPicture, APictureIsTheRightWayUpInEveryVersion) {
     EXPECT_EQ(Show().Letters(2, 2), ".. ..");
 }
 
-TEST_F(ModelPicture, ItHidesWhatIsBehindItAndFollowsEveryMove) {
+TEST_F(ModelPicture, HidesObjectsBehindItAndFollowsItsNode) {
     ISpaceNode &near = *Add(Square(kRed), Cell(0)).GetSpaceNode();
     Add(Square(kGreen), Cell(0) * 1.1f);
     EXPECT_EQ(Row(), "r.......");
@@ -71,7 +71,7 @@ TEST_F(ModelPicture, ItHidesWhatIsBehindItAndFollowsEveryMove) {
     EXPECT_EQ(Row(), ".g..r...");
 }
 
-TEST_F(ModelPicture, OnlyClockwiseFacesShowAlsoInAMirror) {
+TEST_F(ModelPicture, OnlyClockwiseFacesAreVisible) {
     Model &front = Add(Flag(), Cell(1));
     Model &back = Add(ModelFile::Of(Shape::Square().InsideOut(), Paint(kWhite)), Cell(5));
     EXPECT_EQ(Row(), "rgb.....");
@@ -81,7 +81,7 @@ TEST_F(ModelPicture, OnlyClockwiseFacesShowAlsoInAMirror) {
     EXPECT_EQ(Row(), "bgr..w..");
 }
 
-TEST_F(ModelPicture, TransparentPartsBlendFromFarToNear) {
+TEST_F(ModelPicture, SortsTransparentParts) {
     Model &red = Add(Square(0x80FF0000), {0, 0, 4});
     Add(ModelFile(Square(0x800000FF)).Add(Shape::Square().Moved({0, 0, 3}), Paint(kGreen), "wall"), {0, 0, 5});
     EXPECT_EQ(Show().At(64, 32), Rgb(0x804040, 2));
@@ -91,7 +91,7 @@ TEST_F(ModelPicture, TransparentPartsBlendFromFarToNear) {
     EXPECT_EQ(Show().At(64, 32), Rgb(0x804040, 2));
 }
 
-TEST_F(ModelPicture, SubMeshesAndMeshesComeAndGo) {
+TEST_F(ModelPicture, SubMeshesAndMeshesCanBeAddedAndRemoved) {
     Model &model = Add(Save("flag", Flag()), Cell(1));
     model.SetSubmeshVisible(1, false);
     EXPECT_EQ(Row(), "r.b.....");
@@ -116,7 +116,7 @@ TEST_F(ModelPicture, SubMeshesAndMeshesComeAndGo) {
     EXPECT_EQ(Row(), "g.......");
 }
 
-TEST_F(ModelPicture, SubMeshesOfOneMaterialAndOneMeshAreOneDraw) {
+TEST_F(ModelPicture, BatchesSubMeshesOfTheSameMaterial) {
     rig.folder.Write("red.mtl", Paint(kRed).Text());
     ModelFile flag = Flag(), hat = ModelFile::Of(Shape::Square().Moved({6, 0, 0}), {}, "hat");
     flag.materials.materials[0] = flag.materials.materials[1] = hat.materials.materials[0] = {.file = "red.mtl"};
@@ -129,7 +129,7 @@ TEST_F(ModelPicture, SubMeshesOfOneMaterialAndOneMeshAreOneDraw) {
     EXPECT_EQ(Draws(), 3);
 }
 
-TEST_F(ModelPicture, OneModelChangesWhileOthersOfItsFileStay) {
+TEST_F(ModelPicture, ChangesAffectOnlyOneModel) {
     const std::string path = Save("white", Square(kWhite));
     Model &faded = Add(path, Cell(0)), &tinted = Add(path, Cell(1)), &plain = Add(path, Cell(2));
     Show();
@@ -148,7 +148,7 @@ TEST_F(ModelPicture, OneModelChangesWhileOthersOfItsFileStay) {
     EXPECT_EQ(Show().At(56, 8), Rgb(0x808080, 2));
 }
 
-TEST_F(ModelPicture, ASkeletalMeshStandsInItsBindPose) {
+TEST_F(ModelPicture, SkeletalMeshesStartInTheirBindPose) {
     ModelFile file = Flag();
     file.mesh.bones = {tests::Bone::At("root", 255, {0, 5, 0}), {"unused", 0}, tests::Bone::At("arm", 0, {3, 0, 0})};
     file.mesh.subMeshes[2].shape = file.mesh.subMeshes[2].shape.OnBone(2);
@@ -167,7 +167,7 @@ TEST_F(ModelPicture, ASkeletalMeshStandsInItsBindPose) {
 }
 
 // Then the loader thread compiles only the shaders that are needed, and the models need no copies of the materials.
-TEST_F(ModelPicture, ASkeletalMeshIsReadWithTheShadersForItsBones) {
+TEST_F(ModelPicture, SkeletalMeshesUseSkinningShaders) {
     ModelFile file = Flag();
     file.mesh.bones = {tests::Bone::At("root", 255, {})};
     for (const bool byShader : {true, false}) {
@@ -181,7 +181,7 @@ TEST_F(ModelPicture, ASkeletalMeshIsReadWithTheShadersForItsBones) {
     }
 }
 
-TEST_F(ModelPicture, TooManyBonesForTheShaderAreLeftToTheProcessor) {
+TEST_F(ModelPicture, ModelsWithTooManyBonesUseTheProcessor) {
     ModelFile file = Square(kRed);
     file.materials.materials[0].material.macros = {{"MAX_BONE_UNIFORM_COUNT", "MAX_BONE_UNIFORM_COUNT_60"}};
     file.mesh.bones.resize(31);
@@ -193,14 +193,14 @@ TEST_F(ModelPicture, TooManyBonesForTheShaderAreLeftToTheProcessor) {
     EXPECT_EQ(Row(), "rr......");
 }
 
-TEST_F(ModelPicture, AMeshWithoutTextureCoordinatesIsDrawn) {
+TEST_F(ModelPicture, DrawsMeshesWithoutTexCoords) {
     ModelFile file = Square(kGreen);
     file.mesh.subMeshes[0].uvChannels = 0;
     Add(file, Cell(0));
     EXPECT_EQ(Row(), "g.......");
 }
 
-TEST_F(ModelPicture, LightsAreChosenByChannelAndByDistance) {
+TEST_F(ModelPicture, ChannelsAndDistanceSelectLights) {
     scene->SetAmbientColor(0xFF000000);
     for (const auto &[color, channel] : {std::pair(kRed, 1), {kGreen, 2}}) {
         ILight &light = *scene->CreateLight(color == kRed ? render::LightType::Directional : render::LightType::Point);
@@ -235,7 +235,7 @@ TEST_F(ModelPicture, LightMaps) {
     EXPECT_EQ(Row(), "bbb?bb..");
 }
 
-TEST_F(ModelPicture, InstancesLookTheSameOneByOneAndAtOnce) {
+TEST_F(ModelPicture, InstancesLookTheSameOneByOneAndTogether) {
     rig.WritePicture("map.png", "rrrrgggg rrrrgggg");
     const render::TexturePtr map = rig.renderer.CreateTexture("map.png");
     ModelFile file = Square(kWhite);
@@ -258,10 +258,10 @@ TEST_F(ModelPicture, InstancesLookTheSameOneByOneAndAtOnce) {
     model.SetInstances({});
     EXPECT_EQ(Row(), ".......g");
     EXPECT_FALSE(model.SetCloneNode(0, nullptr));
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Invalid clone, can not add clone node"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("Invalid clone, can not add clone node"));
 }
 
-TEST_F(ModelPicture, LikeModelsAreBatchedAndLookNoDifferent) {
+TEST_F(ModelPicture, BatchesEqualModels) {
     g_worldSettings.hardwareInstancing = true;
     const std::string path = Save("pair", Instancing(ModelFile::Of(Shape::Square(), Paint(kRed))));
     for (const bool merge : {true, false}) {
@@ -283,7 +283,7 @@ TEST_F(ModelPicture, LikeModelsAreBatchedAndLookNoDifferent) {
 }
 
 // After a few frames, the view no longer checks models at rest. So all changes must be reported.
-TEST_F(ModelPicture, EveryChangeOfAModelAtRestShowsAtOnce) {
+TEST_F(ModelPicture, ChangesOfStaticModelsAreVisibleImmediately) {
     const auto isolate = [](Model &model) { model.GetMaterialGroup().EnableCopy(); };
     const std::string green = Save("green", Instancing(Square(kGreen)));
     const struct {
@@ -337,7 +337,7 @@ TEST_F(ModelPicture, EveryChangeOfAModelAtRestShowsAtOnce) {
     }
 }
 
-TEST_F(ModelPicture, AScenesMacrosReachItsModelsAndNoOthers) {
+TEST_F(ModelPicture, SceneMacrosAffectOnlyTheirModels) {
     const std::string path = Save("red", Square(kRed));
     Model &early = Add(path, Cell(0)), &changed = Add(path, Cell(1));
     render::IMaterialController &paint = *changed.GetMaterialGroup().GetController(1);
@@ -362,7 +362,7 @@ TEST_F(ModelPicture, AScenesMacrosReachItsModelsAndNoOthers) {
     EXPECT_EQ(early.GetSubMaterial(0), original);
 }
 
-TEST_F(ModelPicture, TheSamplerHoldsForModelsThatComeAfterIt) {
+TEST_F(ModelPicture, TheSamplerFilterAffectsLaterModels) {
     rig.WritePicture("two.png", "rb");
     const std::string path = Save("two", ModelFile::Of(Shape::Square(), {.values = {{"Tex0", "two.png"}}}));
     Add(path, Cell(0));
@@ -374,7 +374,7 @@ TEST_F(ModelPicture, TheSamplerHoldsForModelsThatComeAfterIt) {
     EXPECT_EQ(picture.At(16 + 7, 8), Rgb(kRed));
 }
 
-TEST_F(ModelPicture, FogHidesByDepthOrByHeight) {
+TEST_F(ModelPicture, FogHidesByDistanceOrHeight) {
     Add(Square(kRed), Cell(0));
     const FogParams linear = {.type = 2, .mode = FogDesc::kLinear, .color = kWhite, .start = 100, .end = 200};
     scene->SetFogParams(linear);
@@ -386,7 +386,7 @@ TEST_F(ModelPicture, FogHidesByDepthOrByHeight) {
     EXPECT_EQ(Row(), "r.......");
 }
 
-TEST_F(ModelPicture, TheSkyStaysAroundTheCameraAndBehindEverything) {
+TEST_F(ModelPicture, TheSkySurroundsTheCameraBehindEverything) {
     rig.WritePicture("sky.png", "rrrrrrrrgggggggg rrrrrrrrgggggggg");
     const MaterialFile material = {
         .technique = "common\\shader\\sky.fx::TShader", .values = {{"Tex0", "sky.png"}}, .mode = 1};
@@ -411,7 +411,7 @@ TEST_F(ModelPicture, TheSkyStaysAroundTheCameraAndBehindEverything) {
     EXPECT_EQ(picture.At(80, 0), Rgb(kRed, 6));
 
     EXPECT_FALSE(scene->SetSkyBox("sky.unknown"));
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Failed to load SkyBox's mesh file sky.unknown!"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("Failed to load SkyBox's mesh file sky.unknown!"));
     EXPECT_FALSE(scene->GetSkyMaterial(0));
 }
 

@@ -16,8 +16,8 @@ using tests::Shape;
 class ModelTechniquesTest : public tests::ModelStage {
 protected:
     // A square of 16 by 16 pixels.
-    Model &Square(uint32_t color, const math3d::Vector3 &place) {
-        return Add(ModelFile::Of(Shape::Square(), Paint(color)), place);
+    Model &Square(uint32_t color, const math3d::Vector3 &position) {
+        return Add(ModelFile::Of(Shape::Square(), Paint(color)), position);
     }
     static void ShowGreen(Model &model, Kind kind) {
         model.ShowExtTechnique(kind, true);
@@ -25,7 +25,7 @@ protected:
     }
 };
 
-TEST_F(ModelTechniquesTest, AModelKeepsItsValuesWhileATechniqueIsOffAndMayEndInMidFrame) {
+TEST_F(ModelTechniquesTest, KeepsValuesWhileATechniqueIsOff) {
     Model &model = Square(kRed, Cell(2, 1));
     Show(), Show(); // until its state no longer changes
     model.ShowExtTechnique(Outline, false);
@@ -47,12 +47,12 @@ TEST_F(ModelTechniquesTest, AModelKeepsItsValuesWhileATechniqueIsOffAndMayEndInM
     EXPECT_EQ(without.Count(0), 128u * 64);
 }
 
-TEST_F(ModelTechniquesTest, EachInstanceOfAModelShowsItsTechniques) {
+TEST_F(ModelTechniquesTest, InstancesShowTheirTechniques) {
     Model &lamps = Square(kRed, {});
     std::array<render::InstanceRecord, 2> places;
     for (const int i : {0, 1}) {
-        const math3d::Vector3 place = Cell(2 + 3 * i, 1);
-        places[size_t(i)].world.MakeTranslation(place.x, place.y, place.z);
+        const math3d::Vector3 position = Cell(2 + 3 * i, 1);
+        places[size_t(i)].world.MakeTranslation(position.x, position.y, position.z);
     }
     lamps.SetInstances(places);
     ShowGreen(lamps, Outline);
@@ -60,7 +60,7 @@ TEST_F(ModelTechniquesTest, EachInstanceOfAModelShowsItsTechniques) {
     EXPECT_EQ(Show().Count(kGreen), 2 * (18u * 18 - 16 * 16 - 4));
 }
 
-TEST_F(ModelTechniquesTest, AnOutlineFadesWithItsModel) {
+TEST_F(ModelTechniquesTest, OutlinesFadeWithTheirModel) {
     Model &model = Square(kRed, Cell(2, 1));
     ShowGreen(model, Outline);
     model.SetOpacity(this, 0.5f);
@@ -75,7 +75,7 @@ TEST_F(ModelTechniquesTest, AnOutlineFadesWithItsModel) {
     EXPECT_EQ(Show().Count(0), 128u * 64);
 }
 
-TEST_F(ModelTechniquesTest, AModelWithAnXRayIsDrawnAfterItAndIsNotBatched) {
+TEST_F(ModelTechniquesTest, ModelsWithXRayAreNotBatched) {
     ModelFile file = ModelFile::Of(Shape::Square().Add(Shape::Square().Moved({0, 0, 1})), Paint(kRed));
     Model &model = Add(file, {0, 0, 4});
     Square(kBlue, {1, 0, 3});
@@ -88,7 +88,7 @@ TEST_F(ModelTechniquesTest, AModelWithAnXRayIsDrawnAfterItAndIsNotBatched) {
     EXPECT_EQ(model.GetMeshRenderer().GetRenderRecord(0)->GetSortLayer(), render::layer::Opaque);
 }
 
-TEST_F(ModelTechniquesTest, TheSceneGivesItsModelsToTheWaterInView) {
+TEST_F(ModelTechniquesTest, WaterReflectsTheModelsOfTheScene) {
     Square(kRed, Cell(2));
     Square(0x80ffffff, Cell(4));
     render::InstanceRecord instance;
@@ -108,7 +108,7 @@ TEST_F(ModelTechniquesTest, TheSceneGivesItsModelsToTheWaterInView) {
     EXPECT_EQ(render::g_frameCounters.drawCalls, 3);
 }
 
-TEST_F(ModelTechniquesTest, UnderDeferredLightingModelsFindTheirTwinAndTakeMoreThanFourLamps) {
+TEST_F(ModelTechniquesTest, DeferredLightingSupportsMoreThanFourLights) {
     rig.renderer.InitPostProcess();
     scene->SetAmbientColor(0xff000000);
     Add(ModelFile::Of(Shape::Quad(Cell(3) + math3d::Vector3{1, 0, -4}, {8, 0, 0}, {0, 1, 0}), Paint(kWhite)));

@@ -29,7 +29,7 @@ protected:
     }
 };
 
-TEST_F(ModelTest, TheFrameProfileCountsModelsAndTheirMeshes) {
+TEST_F(ModelTest, ProfilesModelsAndMeshes) {
     utils::IPerfSystem &profile = utils::PerfSystem::Instance();
     const auto counts = [&] {
         utils::IPerfSystem *const before = std::exchange(common::g_interfaces.perfSystem, &profile);
@@ -46,7 +46,7 @@ TEST_F(ModelTest, TheFrameProfileCountsModelsAndTheirMeshes) {
     EXPECT_EQ(counts(), std::pair(1.0, 1.0));
 }
 
-TEST_F(ModelTest, AMeshThatDoesNotFitIsRefused) {
+TEST_F(ModelTest, RefusesIncompatibleMeshes) {
     Model &model = Add(Piece("body"));
     ModelFile other = ModelFile::Of(Shape::Square(), {}, "other");
     const std::string sameName = Save("Body", other);
@@ -61,24 +61,24 @@ TEST_F(ModelTest, AMeshThatDoesNotFitIsRefused) {
     };
     for (const auto &[path, reason] : cases) {
         EXPECT_FALSE(model.AddMeshFile(path.c_str()));
-        EXPECT_THAT(TakeComplaints(), HasSubstr(reason));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(reason));
     }
     EXPECT_FALSE(model.RemoveMesh("body.gim"));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("and there's only 1)"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("and there's only 1)"));
     EXPECT_EQ(model.GetSubmeshCount(), 1u);
     EXPECT_EQ(model.GetMeshByName("BODY.gim"), -1);
 }
 
-TEST_F(ModelTest, ANormalMapWantsTangents) {
+TEST_F(ModelTest, WarnsAboutNormalMapsWithoutTangents) {
     ModelFile file = ModelFile::Of(Shape::Square(), {.macros = {{"NORMAL_MAP_ENABLE", "TRUE"}}});
     Add(file);
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
     file.mesh.tangents = false;
     Add(file);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("model1.gim need to save in shapebench.exe to enable tangent!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("model1.gim need to save in shapebench.exe to enable tangent!"));
 }
 
-TEST_F(ModelTest, ARemovedMeshTakesWhatHangsOnItsSockets) {
+TEST_F(ModelTest, RemovingAMeshRemovesItsAttachedObjects) {
     Model &model = Add(Piece("body", kRed, 1));
     model.AddMeshFile(Piece("coat", kRed, 2, 2).c_str());
     model.AddMeshFile(Piece("glove", kRed, 1, 3).c_str());
@@ -97,7 +97,7 @@ TEST_F(ModelTest, ARemovedMeshTakesWhatHangsOnItsSockets) {
     EXPECT_EQ(model.GetIndexCount(), 6u);
 }
 
-TEST_F(ModelTest, ModelsOfOneFileShareAllThatGoesWithTheLast) {
+TEST_F(ModelTest, ModelsOfOneFileShareTheirData) {
     Model &first = Add(Piece("crate")), &second = Add("crate.gim");
     Show();
     EXPECT_EQ(first.GetSegment(0)->GetPositions().data(), second.GetSegment(0)->GetPositions().data());
@@ -121,7 +121,7 @@ TEST_F(ModelTest, ModelsOfOneFileShareAllThatGoesWithTheLast) {
     group->EnableCopy(); // its model no longer exists
 }
 
-TEST_F(ModelTest, AnEmptyModelAnswersAndTakesAMesh) {
+TEST_F(ModelTest, AnEmptyModelAcceptsAMesh) {
     Model &model = Add("", Cell(0));
     float distance = 1;
     EXPECT_FALSE(model.HitByRay({{}, Cell(0) * 2}, distance, true, nullptr));
@@ -134,7 +134,7 @@ TEST_F(ModelTest, AnEmptyModelAnswersAndTakesAMesh) {
     EXPECT_EQ(ModelFactory::Instance().GetLiveCount(), 0);
 }
 
-TEST_F(ModelTest, BoundsInEverySpace) {
+TEST_F(ModelTest, ReturnsBoundsInAllSpaces) {
     Model &model =
         Add(ModelFile::Of(Shape::Box({1, 2, 3})).Add(Shape::Square().Moved({9, 0, 0}), {}, "far"), {0, 0, 5});
     SpaceNode *parent = NewSpaceNode();
@@ -155,7 +155,7 @@ TEST_F(ModelTest, BoundsInEverySpace) {
     EXPECT_FALSE(model.GetVertexBoundingBox(min, max, nullptr));
 }
 
-TEST_F(ModelTest, SortLayersAndStencilMarks) {
+TEST_F(ModelTest, SetsSortLayersAndStencilValues) {
     tests::MaterialFile leaves = Paint(kGreen);
     leaves.mode = 3;
     Model &model = Add(ModelFile::Of(Shape::Square(), Paint(kRed))
@@ -185,7 +185,7 @@ TEST_F(ModelTest, SortLayersAndStencilMarks) {
     EXPECT_EQ(mark(), 0x80);
 }
 
-TEST_F(ModelTest, ItGivesWayToItsCoarseFormAndThenVanishes) {
+TEST_F(ModelTest, ShowsItsLowDetailModelAndThenDisappears) {
     Model &model = Add(Piece("fine", kRed), Cell(0)); // at a distance of 8.6
     model.SetLodConfig({}, 10);
     EXPECT_EQ(model.GetLodConfig(), (LodDistances{10, 5}));
@@ -204,7 +204,7 @@ TEST_F(ModelTest, ItGivesWayToItsCoarseFormAndThenVanishes) {
     scene->Update(0);
 }
 
-TEST_F(ModelTest, ItsLevelFitsAtOnceWhoeverHasMoved) {
+TEST_F(ModelTest, UpdatesItsLevelOfDetailImmediately) {
     Model &model = Add(Piece("fine", kRed), Cell(0));
     model.SetLodModel(Piece("coarse", kGreen).c_str());
     ISpaceNode &eye = *scene->GetActiveCamera()->GetSpaceNode(), &node = *model.GetSpaceNode();
@@ -227,16 +227,16 @@ TEST_F(ModelTest, ItsLevelFitsAtOnceWhoeverHasMoved) {
     model.SetLodConfig(1, 90);
     EXPECT_EQ(Row()[0], 'g');
 
-    std::vector<LodLevel> heard;
-    model.SetLodCallback([&](LodLevel level) { heard.push_back(level); });
+    std::vector<LodLevel> received;
+    model.SetLodCallback([&](LodLevel level) { received.push_back(level); });
     scene->Update(0);
     move(eye, 300);
     world.Render(0);
     scene->Update(0);
-    EXPECT_THAT(heard, testing::ElementsAre(LodLevel::Coarse, LodLevel::Hidden));
+    EXPECT_THAT(received, testing::ElementsAre(LodLevel::Coarse, LodLevel::Hidden));
 }
 
-TEST_F(ModelTest, ALodGroupGivesItsDistancesAndACallbackTakesOver) {
+TEST_F(ModelTest, ALodGroupSetsDistancesAndACallbackReplacesThem) {
     scene->GetLODGroup().AddLevel("props", {8, 3});
     IModel &model = *world.CreateModel(Piece("prop").c_str());
     model.SetLodGroup("props");
@@ -246,30 +246,30 @@ TEST_F(ModelTest, ALodGroupGivesItsDistancesAndACallbackTakesOver) {
     scene->Update(0);
     EXPECT_FALSE(model.IsVisible());
 
-    std::vector<LodLevel> heard;
+    std::vector<LodLevel> received;
     model.SetLodCallback([&](LodLevel level) {
         EXPECT_TRUE(model.IsVisible());
         SafeReleaseWithChildren(model);
-        heard.push_back(level);
+        received.push_back(level);
     });
     for (int i = 0; i < 61; ++i) scene->Update(0);
-    EXPECT_THAT(heard, testing::ElementsAre(LodLevel::Hidden));
+    EXPECT_THAT(received, testing::ElementsAre(LodLevel::Hidden));
 }
 
-TEST_F(ModelTest, NoLodCallbackComesAfterOneHasEndedTheScene) {
-    int heard = 0;
+TEST_F(ModelTest, CallsNoLodCallbackAfterTheSceneEnds) {
+    int received = 0;
     for (int i = 0; i < 2; ++i) {
         Model &model = Add(Piece("prop"));
         model.SetLodConfig(3, 8);
         model.SetLodCallback([&](LodLevel) {
-            if (++heard == 1) std::exchange(scene, nullptr)->Release();
+            if (++received == 1) std::exchange(scene, nullptr)->Release();
         });
     }
     for (int i = 0; i < 60 && scene; ++i) scene->Update(0);
-    EXPECT_EQ(heard, 1);
+    EXPECT_EQ(received, 1);
 }
 
-TEST_F(ModelTest, WhatStandsInTheWayFadesAlone) {
+TEST_F(ModelTest, FadesOnlyObjectsInTheWay) {
     struct Clock : utils::Utils {
         double GetTimeMs() const override { return now; }
         double now = 0;
@@ -291,7 +291,7 @@ TEST_F(ModelTest, WhatStandsInTheWayFadesAlone) {
     common::g_interfaces.utils = nullptr;
 }
 
-TEST_F(ModelTest, TheMainLightOfSphericalHarmonics) {
+TEST_F(ModelTest, ReturnsTheMainLightOfSphericalHarmonics) {
     Model &model = Add(Piece("lit"));
     EXPECT_FALSE(model.GetSHMainLight());
     model.SetSHLighting({0, 0, 2, 1, 0, 0, 0, 3});

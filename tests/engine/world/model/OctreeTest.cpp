@@ -37,7 +37,7 @@ protected:
     bool finished = false;
 };
 
-TEST_F(OctreeTest, SplitsAtThirtyTwoItemsAndFourTimesAtMost) {
+TEST_F(OctreeTest, SplitsNodesWithMoreThan32Items) {
     Insert(CubeAround({}, 1), 30);
     Insert(CubeAround({0.1f, 0.1f, 0.1f}, 0.1f)); // touches the center planes from above
     EXPECT_EQ(tree.GetNodeCount(), 1);
@@ -53,7 +53,7 @@ TEST_F(OctreeTest, SplitsAtThirtyTwoItemsAndFourTimesAtMost) {
               "\t\t[0] Node size = 0\r\n\t\t\t[0] Node size = 0\r\n\t\t\t\t[0] Node size = 201\r\n");
 }
 
-TEST_F(OctreeTest, ARayReachesAllThatItMayHitAndLittleElse) {
+TEST_F(OctreeTest, RaysVisitOnlyNearbyItems) {
     std::mt19937 random(7);
     std::uniform_real_distribution<float> coordinate(-15, 15);
     const auto anywhere = [&] { return Vector3{coordinate(random), coordinate(random), coordinate(random)}; };
@@ -66,7 +66,7 @@ TEST_F(OctreeTest, ARayReachesAllThatItMayHitAndLittleElse) {
     }
 }
 
-TEST_F(OctreeTest, ANearHitSparesWhatIsFartherAndZeroEndsTheWalk) {
+TEST_F(OctreeTest, AHitLimitsTheSearch) {
     Insert(CubeAround({-14.5f, 1, 1}, 0.1f), 32);
     Insert(CubeAround({14.5f, 1, 1}, 0.1f), 32);
     const Line3 segment = {{-20, 1, 1}, {40, 0, 0}};
@@ -79,7 +79,7 @@ TEST_F(OctreeTest, ANearHitSparesWhatIsFartherAndZeroEndsTheWalk) {
     EXPECT_FALSE(finished);
 }
 
-TEST_F(OctreeTest, RebuildingMovesThePlaneThatAFloorLiesIn) {
+TEST_F(OctreeTest, RebuildingCanMoveTheCenter) {
     for (int i = 0; i < 40; ++i) Insert(CubeAround({float(i % 8) + 2.5f, 0, float(i / 8) + 2.5f}, 0.2f));
     Insert(CubeAround({5, 5, 5}, 0.2f), 40);
     tree.Rebuild(0.6f);

@@ -31,7 +31,7 @@ protected:
     }
 };
 
-TEST_F(Picking, TheNearestTriangleOfWhatMayBeHit) {
+TEST_F(Picking, ReturnsTheNearestVisibleTriangle) {
     Model &model = Add(Layers());
     const Line3 ray = Ahead(-0.5f, 0);
     EXPECT_EQ(Hit(model, ray), "1/1 at 40");
@@ -50,7 +50,7 @@ TEST_F(Picking, TheNearestTriangleOfWhatMayBeHit) {
     EXPECT_EQ(Hit(model, fromBehind), "0/0 at 40");
 }
 
-TEST_F(Picking, CornersCountWhateverTheRadiusSays) {
+TEST_F(Picking, UsesTheBoxInsteadOfTheRadius) {
     ModelFile floor = ModelFile::Of(Shape::Square());
     floor.attributes["BoundingInfo"] = "(0,0,0),(1,1,0),1";
     EXPECT_EQ(Hit(Add(floor), Ahead(0.99f, 0.98f)), "0/0 at 40");
@@ -75,7 +75,7 @@ TEST_F(Picking, RaysAndNormalsFollowTheNode) {
     EXPECT_EQ(model.GetTriangleColor(0, 12), 0u);
 }
 
-TEST_F(Picking, EachPickTypeHasItsShape) {
+TEST_F(Picking, PickTypesUseDifferentShapes) {
     ModelFile file = ModelFile::Of(Shape::Ball(1));
     file.mesh.parts = {{tests::MeshFile::Part::kPicking, Shape::Square(3).InsideOut()}};
     Model &model = Add(file);
@@ -95,7 +95,7 @@ TEST_F(Picking, EachPickTypeHasItsShape) {
     EXPECT_EQ(hits(PickType::Triangles, true), "x..");
 }
 
-TEST_F(Picking, ALargeMeshIsHitWhereAllOfItsTrianglesSay) {
+TEST_F(Picking, LargeMeshesGiveTheSameHitsAsAllTriangles) {
     const Shape balls = Shape::Ball(2, 60, 30).Add(Shape::Ball(1, 30, 30).Moved({1.5f, 1, -1}));
     Model &model = Add(ModelFile::Of(balls), {});
     std::mt19937 random(1);
@@ -134,7 +134,7 @@ TEST_F(Picking, TheSceneFindsModels) {
     EXPECT_THAT(found, testing::ElementsAre(&far));
 }
 
-TEST_F(Picking, AFrustumMeetsWhatIsInsideItOrOnItsEdges) {
+TEST_F(Picking, FrustumsFindObjectsInsideAndAtTheirEdges) {
     Model &model = Add(ModelFile::Of(Shape::Square()));
     const auto isCulledAt = [&](const Vector3 &position) {
         model.GetSpaceNode()->SetPosition(position);
@@ -148,7 +148,7 @@ TEST_F(Picking, AFrustumMeetsWhatIsInsideItOrOnItsEdges) {
         EXPECT_TRUE(isCulledAt({0, 0, -4}));
     }
     EXPECT_TRUE(model.IsCulledByFrustum(nullptr));
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("local frustum is not support!"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("local frustum is not support!"));
 }
 
 } // namespace

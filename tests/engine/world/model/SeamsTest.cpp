@@ -13,7 +13,7 @@ using tests::Shape;
 
 class SeamsTest : public tests::ModelStage {};
 
-TEST_F(SeamsTest, AFloorOfTilesIsClosedWhereverItLies) {
+TEST_F(SeamsTest, FloorTilesLeaveNoGaps) {
     constexpr int kTiles = 12;
     constexpr float kEdge = 4;
     std::mt19937 random(5);

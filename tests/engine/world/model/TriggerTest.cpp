@@ -70,9 +70,9 @@ protected:
     FakeAudio audio;
 };
 
-// --- What sockets show by themselves
+// --- Objects that sockets always show
 
-TEST_F(Triggers, ASocketThatMustShowBringsItsEffectAndItsSound) {
+TEST_F(Triggers, VisibleSocketsStartTheirEffectAndSound) {
     ModelSkeletal &hero = Reach({Sockets({"spark.sfx", kStep}, {{"MustShow", true}})});
     EXPECT_EQ(audio.TakeCalls(), (Lines{"load game.fev", "event game/step", "play game/step"}));
     EXPECT_EQ(Carried(hero)->GetState(), SfxState::Active);
@@ -88,14 +88,14 @@ TEST_F(Triggers, ASocketThatMustShowBringsItsEffectAndItsSound) {
     EXPECT_TRUE(Carried(second));
 }
 
-TEST_F(Triggers, VertexBoundsTakeInWhatIsCarried) {
+TEST_F(Triggers, VertexBoundsIncludeAttachedObjects) {
     AddSocket(true);
     math3d::Vector3 min, max;
     ASSERT_TRUE(AddHero().GetVertexBoundingBox(min, max, nullptr));
     EXPECT_EQ(max.x, Cell(4).x + 1);
 }
 
-TEST_F(Triggers, EffectsTakeTheirModelsRateIfTheWorldSaysSo) {
+TEST_F(Triggers, EffectsUseTheSpeedOfTheirModelIfEnabled) {
     g_worldSettings.inheritSpeedRate = true;
     ModelSkeletal &hero = Reach({Sockets({"spark.sfx"})}, 0);
     hero.SetAnimRate(2);
@@ -104,9 +104,9 @@ TEST_F(Triggers, EffectsTakeTheirModelsRateIfTheWorldSaysSo) {
     EXPECT_EQ(Carried(hero)->GetPlayRate(), 3);
 }
 
-// --- Those of the description
+// --- Triggers of the model's description
 
-TEST_F(Triggers, AModelComesBackWithItsEffectsStartedAnew) {
+TEST_F(Triggers, ReattachedModelsRestartTheirEffects) {
     ModelFile torch = ModelFile::Of(Shape::Square().Moved({2, 0, 0}), Paint(kBlue));
     torch.sections = {Sockets({"spark.sfx"}, {{"BoneName", ""}})};
     Save("torch", torch);
@@ -125,7 +125,7 @@ TEST_F(Triggers, AModelComesBackWithItsEffectsStartedAnew) {
     EXPECT_LT(Carried(*first)->GetState(), SfxState::ShuttingDown);
 }
 
-TEST_F(Triggers, AnEffectStartsFollowsStopsAndIsUsedAgain) {
+TEST_F(Triggers, EffectsStartFollowStopAndAreReused) {
     ModelSkeletal &hero =
         Reach({Sockets({"spark.sfx"}),
                OfReach({On("draw", "Start", kSfx, "spark.sfx"), On("drop", "Stop", kSfx, "spark.sfx")})},
@@ -153,7 +153,7 @@ TEST_F(Triggers, AnEffectStartsFollowsStopsAndIsUsedAgain) {
     SafeReleaseWithChildren(hero);
 }
 
-TEST_F(Triggers, AnEffectLeavesItsTrailBehindTheSocketEachTimeAnew) {
+TEST_F(Triggers, EffectsLeaveANewTrailEachTime) {
     rig.WritePicture("white.png", "ww ww");
     const XmlAttributes fields = {{"Texture", "white.png"}, {"BlendMode", 0}, {"FxLifeSpan", 10.f}};
     SaveSfx({{}, {SfxRecord("PolyTube", "trail", fields)}}, "trail.sfx");
@@ -170,7 +170,7 @@ TEST_F(Triggers, AnEffectLeavesItsTrailBehindTheSocketEachTimeAnew) {
     }
 }
 
-TEST_F(Triggers, AnEffectMayStayWhereItStartedOrWhereItsAnimationEnded) {
+TEST_F(Triggers, EffectsMayStayWhereTheyStartedOrEnded) {
     const BinaryXmlNode start = On("draw", "Start", kSfx, "spark.sfx");
     EXPECT_EQ(X(Carried(Reach({Sockets({"spark.sfx"}, {{"BindType", 0x17u}}), OfReach({start})}, 3))), 3);
 
@@ -182,7 +182,7 @@ TEST_F(Triggers, AnEffectMayStayWhereItStartedOrWhereItsAnimationEnded) {
     EXPECT_EQ(Carried(hero)->GetState(), SfxState::Active);
 }
 
-TEST_F(Triggers, ASoundIsANewEventEachTime) {
+TEST_F(Triggers, SoundsAreANewEventEachTime) {
     ModelSkeletal &hero =
         Reach({Sockets({kStep}), OfReach({On("draw", "Start", kSpeaker, kStep, {{"Param", "ground:2.5"}})})}, 0);
     hero.volume = 0.5f;
@@ -196,7 +196,7 @@ TEST_F(Triggers, ASoundIsANewEventEachTime) {
     EXPECT_EQ(hero.GetSpaceNode()->GetChildCount(), 0);
 }
 
-TEST_F(Triggers, OrTheSocketsSpeakerWhichPausesAndEndsWithTheAnimation) {
+TEST_F(Triggers, SoundsMayUseTheSpeakerOfTheSocket) {
     ModelSkeletal &hero =
         Reach({Sockets({kStep}), OfReach({On("draw", "Start", kSpeaker, kStep, {{"CreateNew", false}})})}, 0);
     hero.soundPriority = 9;
@@ -209,23 +209,23 @@ TEST_F(Triggers, OrTheSocketsSpeakerWhichPausesAndEndsWithTheAnimation) {
     EXPECT_FALSE(audio.events[0].isPlaying);
 }
 
-TEST_F(Triggers, AnObjectOfTheWrongKindIsReported) {
+TEST_F(Triggers, ReportsObjectsOfTheWrongType) {
     const XmlAttributes ownSpeaker = {{"CreateNew", false}};
     Reach({Sockets({kStep, "spark.sfx"}),
            OfReach({On("draw", "Start", kSfx, kStep), On("drop", "Start", kSpeaker, "spark.sfx", ownSpeaker)})},
           3);
-    const std::string complaints = TakeComplaints();
-    EXPECT_NE(complaints.find("model0.gim has invalid sfx trigger!"), complaints.npos);
-    EXPECT_NE(complaints.find("Invalid trigger, object is not a speaker!"), complaints.npos);
+    const std::string warnings = TakeWarnings();
+    EXPECT_NE(warnings.find("model0.gim has invalid sfx trigger!"), warnings.npos);
+    EXPECT_NE(warnings.find("Invalid trigger, object is not a speaker!"), warnings.npos);
 }
 
-TEST_F(Triggers, ABoneIsTakenOutOfSight) {
+TEST_F(Triggers, CanHideABone) {
     Reach({OfReach({On("draw", "Stop", kBone, "", {{"BoneIndex", 1u}})})}, 0);
     EXPECT_EQ(Row(), ".r..g...");
     EXPECT_EQ(Row(), ".r......");
 }
 
-TEST_F(Triggers, WithoutAnyInTheDescriptionThoseOfTheAnimationFileCount) {
+TEST_F(Triggers, UsesTheAnimationFileIfTheDescriptionHasNone) {
     anims.Section("AnimationEventTracks")
         .children[0]
         .children[0]
@@ -244,7 +244,7 @@ TEST_F(Triggers, TheMusicFileAddsSocketsEventsAndTriggers) {
     EXPECT_EQ(hero.GetSocket(0)->bone, 1);
 }
 
-TEST_F(Triggers, TheMusicFileTellsItsSlips) {
+TEST_F(Triggers, LogsMistakesInTheMusicFile) {
     BinaryXmlNode sockets = Sockets({kStep}), early = On("early", "Start", kSpeaker, kStep), late = early;
     sockets.children[0].attributes["BoneNmae"] = "hand";
     early.attributes["TimeRatio"] = "soon";
@@ -252,20 +252,20 @@ TEST_F(Triggers, TheMusicFileTellsItsSlips) {
     late.children[0].attributes["Spark"] = "Strat";
     rig.folder.Write("model0_music.ags", EncodeTextXml({"Music", {}, {}, {sockets, OfReach({early, late})}}));
     Reach({}, 1);
-    const std::string complaints = TakeComplaints();
+    const std::string warnings = TakeWarnings();
     for (const char *slip : {"unknown attribute Socket.BoneNmae", "early.TimeRatio cannot be \"soon\"",
                              "Trigger.Spark cannot be \"Strat\""})
-        EXPECT_THAT(complaints, testing::HasSubstr(std::string("Music file model0_music.ags: ") + slip));
+        EXPECT_THAT(warnings, testing::HasSubstr(std::string("Music file model0_music.ags: ") + slip));
 }
 
 // --- The cache
 
-TEST_F(Triggers, OfManyAnimationsAnObjectIsLoadedOnFirstUseAndThatInTheBackgroundIfAsked) {
+TEST_F(Triggers, LoadsObjectsOnFirstUse) {
     for (const char *name : {"a", "b", "c"}) anims.clips.push_back({name, {0, 100}, {{"hand", {{{2, 0, 0}}}}}});
     g_worldSettings.asyncSocketLoading = true;
     g_worldSettings.asyncAnimationLoading = false;
     ModelSkeletal &hero = Reach({Sockets({"spark.sfx", "notes.txt"}, {}, {{"AnimationName", "reach"}})}, 0);
-    EXPECT_NE(TakeComplaints().find("Socket version too old"), std::string::npos);
+    EXPECT_NE(TakeWarnings().find("Socket version too old"), std::string::npos);
     EXPECT_FALSE(hero.GetBoundObject(0, 0)->resource);
     EXPECT_FALSE(hero.GetSocketObj(0, 0, true));
     EXPECT_TRUE(tests::Eventually([&] { return hero.GetSocketObj(0, 0, true) != nullptr; }));
@@ -280,10 +280,10 @@ TEST_F(Triggers, OfManyAnimationsAnObjectIsLoadedOnFirstUseAndThatInTheBackgroun
     SafeReleaseWithChildren(*known);
     EXPECT_TRUE(hero.GetSocketObj(0, 0, true));
     EXPECT_FALSE(hero.GetSocketObj(0, 1, true));
-    EXPECT_NE(TakeComplaints().find("Invalid object loading notes.txt"), std::string::npos);
+    EXPECT_NE(TakeWarnings().find("Invalid object loading notes.txt"), std::string::npos);
 }
 
-TEST_F(Triggers, CachingAnAnimationMakesItsObjectsAheadAndTheCacheHoldsOneMoreThanItsCapacity) {
+TEST_F(Triggers, CachingAnAnimationCreatesItsObjects) {
     ModelSkeletal &hero = Reach({Sockets({"spark.sfx"}), OfReach({On("draw", "Start", kSfx, "spark.sfx")})}, 0);
     ModelCache::Instance().capacity = 2;
     for (int i = 0; i < 5; ++i) hero.CacheAnimation(kReach, AnimCacheMode::Always);
@@ -296,9 +296,9 @@ TEST_F(Triggers, CachingAnAnimationMakesItsObjectsAheadAndTheCacheHoldsOneMoreTh
     EXPECT_EQ(AsSfx(hero.GetSocketObj(0, 0, true))->GetLevel(), SfxLevel::kLow);
 }
 
-// --- Those of scripts
+// --- Triggers of scripts
 
-TEST_F(Triggers, AChangeOfAnimationEndsAScriptsEffectAsItsFlagsSay) {
+TEST_F(Triggers, FlagsDecideWhenScriptEffectsEnd) {
     const struct {
         uint32_t flags;
         const char *alphas; // opacity in sevenths, every 1/30 second
@@ -329,7 +329,7 @@ TEST_F(Triggers, AChangeOfAnimationEndsAScriptsEffectAsItsFlagsSay) {
 }
 
 // An effect that is started by the very last key continues.
-TEST_F(Triggers, AScriptsEffectEndsWithTheMemberThatHasStartedIt) {
+TEST_F(Triggers, ScriptEffectsEndWithTheirAnimation) {
     anims.AddEvents("swing", {{"done", 100}});
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
     hero.AddRuntimeTrigger(Spark(0));
@@ -348,7 +348,7 @@ TEST_F(Triggers, AScriptsEffectEndsWithTheMemberThatHasStartedIt) {
     EXPECT_EQ(effects, "01122111");
 }
 
-TEST_F(Triggers, WhatALayerHasStartedEndsAsItsFlagsSay) {
+TEST_F(Triggers, FlagsDecideWhenEffectsOfALayerEnd) {
     anims.clips.push_back({"idle", {0, 5000}, {{"hand", {{{2, 0, 0}}}}}});
     constexpr AnimIndex kIdle = 2;
     const struct {
@@ -381,7 +381,7 @@ TEST_F(Triggers, WhatALayerHasStartedEndsAsItsFlagsSay) {
 }
 
 // The same applies to triggers in the model's description.
-TEST_F(Triggers, AScriptsEffectGoesOnAsLongAsTheMemberThatHasStartedIt) {
+TEST_F(Triggers, ScriptEffectsContinueWithTheirAnimation) {
     anims.clips.push_back({"idle", {0, 5000}, {{"hand", {{{2, 0, 0}}}}}});
     constexpr AnimIndex kIdle = 2;
     const auto reachOver = [](ModelSkeletal &hero, AnimIndex gait) {
@@ -391,7 +391,7 @@ TEST_F(Triggers, AScriptsEffectGoesOnAsLongAsTheMemberThatHasStartedIt) {
     const struct {
         const char *what;
         std::function<void(ModelSkeletal &)> act;
-        bool goesOn;
+        bool continues;
     } cases[] = {
         {"the gait alone", [&](ModelSkeletal &hero) { hero.PlayAnimation(kIdle, {.startTime = -1}); }, false},
         {"the member alone",
@@ -399,7 +399,7 @@ TEST_F(Triggers, AScriptsEffectGoesOnAsLongAsTheMemberThatHasStartedIt) {
         {"over another gait, which ends", [&](ModelSkeletal &hero) { reachOver(hero, kSwing); }, true},
         {"nothing", [&](ModelSkeletal &hero) { hero.StopAnimation(); }, false},
     };
-    for (const auto &[what, act, goesOn] : cases) {
+    for (const auto &[what, act, continues] : cases) {
         ModelSkeletal &hero = Reach({Sockets({})}, 0);
         hero.AddRuntimeTrigger(Spark(0));
         reachOver(hero, kIdle);
@@ -407,21 +407,21 @@ TEST_F(Triggers, AScriptsEffectGoesOnAsLongAsTheMemberThatHasStartedIt) {
         ASSERT_TRUE(Carried(hero));
         act(hero);
         Frames(3);
-        EXPECT_EQ(Carried(hero) != nullptr, goesOn) << what;
+        EXPECT_EQ(Carried(hero) != nullptr, continues) << what;
         SafeReleaseWithChildren(hero);
     }
 }
 
-TEST_F(Triggers, ALoopCannotStopSmoothly) {
+TEST_F(Triggers, LoopingEffectsCannotStopSmoothly) {
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
     hero.AddRuntimeTrigger(Spark(TriggerRequest::kSmoothStop, "draw", SaveSfx(Lasting(1, true)).c_str()));
     Frames(2);
     hero.StopAnimation();
     EXPECT_EQ(Carried(hero)->GetState(), SfxState::Shutdown);
-    EXPECT_NE(TakeComplaints().find("Can not use TRIGGER_SMOOTH_STOP"), std::string::npos);
+    EXPECT_NE(TakeWarnings().find("Can not use TRIGGER_SMOOTH_STOP"), std::string::npos);
 }
 
-TEST_F(Triggers, AScriptsEffectLeavesPostProcessingWithItsModelAlone) {
+TEST_F(Triggers, ScriptEffectsDoNotChangePostProcessing) {
     rig.WritePicture("white.png", "ww ww");
     SaveSfx({{}, {SfxRecord("Sprite", "dot", {{"Texture", "white.png"}, {"FxLifeSpan", 10.f}})}}, "spark.sfx");
     for (const uint32_t layer : {render::layer::AfterPostProcess, render::layer::Transparent}) {
@@ -436,7 +436,7 @@ TEST_F(Triggers, AScriptsEffectLeavesPostProcessingWithItsModelAlone) {
     }
 }
 
-TEST_F(Triggers, ASecondOrderReplacesTheFirstButNotOneForAnotherEvent) {
+TEST_F(Triggers, ANewTriggerReplacesOneForTheSameEvent) {
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
     hero.AddRuntimeTrigger(Spark(TriggerRequest::kAutoStop));
     Frames(2);
@@ -447,7 +447,7 @@ TEST_F(Triggers, ASecondOrderReplacesTheFirstButNotOneForAnotherEvent) {
     EXPECT_EQ(hero.GetSpaceNode()->GetChildCount(), 1);
 }
 
-TEST_F(Triggers, AnOrderKeepsItsSocketWhenAMeshIsRemoved) {
+TEST_F(Triggers, TriggersKeepTheirSocketWhenAMeshIsRemoved) {
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
     for (const char *stem : {"hat", "glove"}) {
         ModelFile part = ModelFile::Of(Shape::Square(), Paint(kBlue), stem);
@@ -466,7 +466,7 @@ TEST_F(Triggers, AnOrderKeepsItsSocketWhenAMeshIsRemoved) {
     EXPECT_EQ(SpaceNode::Of(Carried(hero)->GetSpaceNode())->GetAttachment().index, 1);
 }
 
-TEST_F(Triggers, AScriptsSoundPlaysEachTimeUntilItIsCleared) {
+TEST_F(Triggers, ScriptSoundsPlayEachTimeUntilCleared) {
     ModelSkeletal &hero = Reach({}, 0);
     hero.AddRuntimeTrigger(
         {"game/step", kReach, common::HashString("draw"), ModelBinding::kNone, TriggerRequest::kSound});
@@ -482,7 +482,7 @@ TEST_F(Triggers, AScriptsSoundPlaysEachTimeUntilItIsCleared) {
     EXPECT_TRUE(audio.events[0].volume == 1 && audio.events[1].volume == 0);
 }
 
-TEST_F(Triggers, AnEffectThatIsNotAttachedStaysBehindAndGoesWithItsModel) {
+TEST_F(Triggers, UnattachedEffectsStayBehindAndEndWithTheModel) {
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
     hero.AddRuntimeTrigger(Spark(TriggerRequest::kDoNotAttach | TriggerRequest::kAutoStop));
     Frames(3);
@@ -494,7 +494,7 @@ TEST_F(Triggers, AnEffectThatIsNotAttachedStaysBehindAndGoesWithItsModel) {
     EXPECT_FALSE(effect->GetSpaceNode()->GetScene());
 }
 
-TEST_F(Triggers, AnEffectThatSomebodyTakesOrDestroysIsMadeAgain) {
+TEST_F(Triggers, DestroyedEffectsAreCreatedAgain) {
     ModelSkeletal &hero = Reach({Sockets({})}, 0);
     hero.AddRuntimeTrigger(Spark(0));
     hero.SetAnimLoop(true);

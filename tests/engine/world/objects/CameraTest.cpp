@@ -13,7 +13,7 @@ using CameraTest = WorldTest;
 
 Vector3 EyeOf(const ICamera &camera) { return camera.GetRenderCamera().GetWorldMatrix().GetRow(3); }
 
-TEST_F(CameraTest, TheViewFollowsTheNodeAtOnce) {
+TEST_F(CameraTest, TheViewFollowsTheNode) {
     ICamera &camera = AddCamera();
     ISpaceNode &node = *camera.GetSpaceNode();
     EXPECT_FALSE(camera.GetFrustum().TestSphere({0, 0, 10}, 1));
@@ -33,7 +33,7 @@ TEST_F(CameraTest, TheViewFollowsTheNodeAtOnce) {
     EXPECT_TRUE(camera.IsOrtho());
 }
 
-TEST_F(CameraTest, TurnsAboutThePointAhead) {
+TEST_F(CameraTest, RotatesAroundThePointAhead) {
     ICamera &camera = AddCamera();
     camera.GetSpaceNode()->SetPosition({1, 2, 3});
     camera.RotateY(0.8f, 10);
@@ -79,7 +79,7 @@ struct Shake : ICameraShake {
     int stops = 0;
 };
 
-TEST_F(CameraTest, ShakesMoveTheViewUntilTheLastHasGone) {
+TEST_F(CameraTest, ShakesMoveTheViewUntilTheyEnd) {
     Shake first({1, 0, 0}, 0.5f), second({0, 4, 0}, 0.8f), strong({9, 0, 0}, 1);
     Camera &camera = *Camera::Of(&AddCamera());
     CameraShakeSet &shakes = camera.GetShakes();

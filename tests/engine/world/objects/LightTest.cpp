@@ -14,7 +14,7 @@ using math3d::Color;
 using math3d::Vector3;
 using LightTest = WorldTest;
 
-TEST_F(LightTest, IsWhiteAndOfOneOfThreeTypes) {
+TEST_F(LightTest, IsWhiteAndHasOneOfThreeTypes) {
     EXPECT_EQ(scene->CreateLight(LightType(0)), nullptr);
     EXPECT_EQ(world.CreateLight(LightType(4)), nullptr);
     Light &light = Light::Of(*scene->CreateLight(LightType::Spot));
@@ -32,7 +32,7 @@ TEST_F(LightTest, IsWhiteAndOfOneOfThreeTypes) {
     EXPECT_EQ(light.GetShadowBias(), (Vector3{1, 2, 3}));
 }
 
-TEST_F(LightTest, ItsDirectionTurnsItsNode) {
+TEST_F(LightTest, ItsDirectionRotatesItsNode) {
     ILight &light = *scene->CreateLight(LightType::Directional);
     const struct {
         Vector3 direction, rows[3];
@@ -51,7 +51,7 @@ TEST_F(LightTest, ItsDirectionTurnsItsNode) {
     EXPECT_THAT(light.GetDirection(), IsNear({-1, 0, 0}));
 }
 
-TEST_F(LightTest, ItsDirectionCountsInTheWorldWhoeverCarriesIt) {
+TEST_F(LightTest, ItsDirectionIsInWorldSpace) {
     ILight &lamp = *world.CreateLight(LightType::Spot);
     ISpaceNode &car = *scene->CreateLight(LightType::Point)->GetSpaceNode();
     car.SetWorldOrientation({}, {1, 0, 0}, {0, 1, 0});
@@ -64,7 +64,7 @@ TEST_F(LightTest, ItsDirectionCountsInTheWorldWhoeverCarriesIt) {
     EXPECT_THAT(lamp.GetDirection(), IsNear({-1, 0, 0}));
 }
 
-TEST_F(LightTest, ALocalOneReachesAsFarAsItsRange) {
+TEST_F(LightTest, BoundsOfALocalLightIncludeItsRange) {
     ILight &light = *scene->CreateLight(LightType::Point);
     ISpaceNode &node = *light.GetSpaceNode();
     light.SetRange(5);
@@ -76,7 +76,7 @@ TEST_F(LightTest, ALocalOneReachesAsFarAsItsRange) {
     EXPECT_THAT(node.GetBounding(BoundsSpace::World).max, IsNear({15, 5, 5}));
 }
 
-TEST_F(LightTest, ItsInfoGoesThereAndBack) {
+TEST_F(LightTest, LightInfoCanBeSetAndRead) {
     ILight &light = *world.CreateLight(LightType::Spot);
     light.SetName("a rather long name of a light");
     scene->AddObject(&light);
@@ -100,7 +100,7 @@ TEST_F(LightTest, ItsInfoGoesThereAndBack) {
     EXPECT_FLOAT_EQ(info.outerAngle, 90);
 }
 
-TEST_F(LightTest, LeavesOutGroupsOfItsScene) {
+TEST_F(LightTest, CanIgnoreObjectGroups) {
     ILight &light = *world.CreateLight(LightType::Point);
     scene->GetObjectGroup("first", true);
     const GroupMask walls = scene->GetObjectGroup("walls", true)->GetMask();
@@ -144,7 +144,7 @@ protected:
     ShadowRenderer shadowRenderer;
 };
 
-TEST_F(LightShadowTest, IsDrawnWhileItsUsageAsksForItInAScene) {
+TEST_F(LightShadowTest, ExistsWhileItsUsageNeedsIt) {
     ILight &light = *world.CreateLight(LightType::Directional);
     light.SetPriority(5);
     light.SetUsage(LightUse::kRealtime | LightUse::kShadow);

@@ -11,7 +11,7 @@ namespace {
 using namespace tests;
 using ManagerTest = WorldTest;
 
-TEST_F(ManagerTest, EveryKindHasAManagerUnderTheHashOfItsName) {
+TEST_F(ManagerTest, EachTypeHasAManager) {
     for (const ObjectKind &kind : GetObjectKinds()) {
         EXPECT_EQ(kind.typeId, common::HashString(kind.name)) << kind.name;
         ASSERT_TRUE(scene->GetObjectMgr(kind.typeId)) << kind.name;
@@ -20,7 +20,7 @@ TEST_F(ManagerTest, EveryKindHasAManagerUnderTheHashOfItsName) {
     }
 }
 
-TEST_F(ManagerTest, OneManagerToAName) {
+TEST_F(ManagerTest, RefusesDuplicateNames) {
     auto *other = new SimpleMgr("Light"), *nameless = new SimpleMgr(nullptr);
     EXPECT_FALSE(scene->RegisterObjectMgr(nameless));
     EXPECT_TRUE(log.Has("Invalid object mgr! NULL mgr pointer or IObjectMgr::GetObjType() return NULL"));
@@ -34,7 +34,7 @@ TEST_F(ManagerTest, OneManagerToAName) {
     nameless->Release();
 }
 
-TEST_F(ManagerTest, ObjectsGoBySignedHashThenByTheirComing) {
+TEST_F(ManagerTest, SortsObjectsByHashAndThenByAge) {
     IObjectMgr &models = *scene->GetObjectMgr(TypeId::kModel);
     // As signed numbers, the hash of "Light" is negative, and that of "Camera" is smaller than that of "Model".
     std::vector<ISpaceObject *> added, visited;
@@ -64,7 +64,7 @@ TEST_F(ManagerTest, ObjectsGoBySignedHashThenByTheirComing) {
     other->Release();
 }
 
-TEST_F(ManagerTest, AFactoryNamesItsObjectsAndReleasesThoseThatAreLeft) {
+TEST_F(ManagerTest, AFactoryNamesAndReleasesItsObjects) {
     CameraFactory &factory = CameraFactory::Instance();
     Camera *first = factory.CreateCamera(), *second = factory.CreateCamera();
     const int number = std::stoi(first->GetName().c_str() + sizeof "camera");

@@ -9,7 +9,7 @@ namespace {
 using namespace tests;
 using GroupTest = WorldTest;
 
-TEST_F(GroupTest, ASceneHas128EachWithABitOfItsOwn) {
+TEST_F(GroupTest, ASceneHas128Groups) {
     Probe &everywhere = Place(*scene, new Probe, {});
     for (int i = 0; i < 128; ++i)
         ASSERT_TRUE(scene->GetObjectGroup(std::to_string(i).c_str(), true)->AddObject(&everywhere));
@@ -35,7 +35,7 @@ TEST_F(GroupTest, ASceneHas128EachWithABitOfItsOwn) {
     SafeReleaseWithChildren(probe);
 }
 
-TEST_F(GroupTest, AnEmptyOneGivesItsPlaceUnlessItWouldHideOrFadeWhoJoins) {
+TEST_F(GroupTest, ReusesEmptyGroupsWithoutProperties) {
     for (int i = 0; i < 128; ++i) scene->GetObjectGroup(std::to_string(i).c_str(), true);
     for (int i = 0; i < 126; ++i) scene->GetObjectGroupAt(uint32_t(i))->SetProperty(IObjectGroup::kVisibility, 1);
     static_cast<ObjectGroup *>(scene->GetObjectGroupAt(126))->SetOpacity(this, 0.5f);
@@ -45,7 +45,7 @@ TEST_F(GroupTest, AnEmptyOneGivesItsPlaceUnlessItWouldHideOrFadeWhoJoins) {
     EXPECT_TRUE(log.Lines().empty());
 }
 
-TEST_F(GroupTest, HidesItsMembersAndThoseWhoJoinLater) {
+TEST_F(GroupTest, HidesCurrentAndLaterMembers) {
     AddCamera();
     IObjectGroup &group = *scene->GetObjectGroup("walls", true);
     std::vector<Probe *> probes;
@@ -65,7 +65,7 @@ TEST_F(GroupTest, HidesItsMembersAndThoseWhoJoinLater) {
     EXPECT_TRUE(probes[0]->IsVisible() && probes[1]->IsVisible());
 }
 
-TEST_F(GroupTest, IsWalkedInTheOrderOfJoiningWhateverTheVisitorDoes) {
+TEST_F(GroupTest, VisitorsMayDeleteMembers) {
     IObjectGroup &group = *scene->GetObjectGroup("all", true);
     std::vector<Probe *> probes;
     for (const char *name : {"a", "b", "c", "d"}) probes.push_back(&Place(*scene, new Probe(name), {}));
@@ -79,7 +79,7 @@ TEST_F(GroupTest, IsWalkedInTheOrderOfJoiningWhateverTheVisitorDoes) {
     EXPECT_EQ(journal.Take(), "c.seen d.seen");
 }
 
-TEST_F(GroupTest, ModelsChooseTheirDetailWhenTheyJoinAndInEverySixtiethUpdate) {
+TEST_F(GroupTest, ModelsUpdateTheirDetailEverySixtiethTime) {
     AddCamera().GetSpaceNode()->SetPosition({1, 2, 3});
     ILODGroup &lod = scene->GetLODGroup();
     FakeModel &model = Place(*scene, new FakeModel, {}), &leaver = Place(*scene, new FakeModel, {});
@@ -105,7 +105,7 @@ TEST_F(GroupTest, ModelsChooseTheirDetailWhenTheyJoinAndInEverySixtiethUpdate) {
     SafeReleaseWithChildren(leaver);
 }
 
-TEST_F(GroupTest, LevelsOfDetailReachTheModelsThatNameThem) {
+TEST_F(GroupTest, LevelsOfDetailAffectModelsByName) {
     AddCamera();
     ILODGroup &lod = scene->GetLODGroup();
     FakeModel &named = Place(*scene, new FakeModel, {}), &other = Place(*scene, new FakeModel, {});

@@ -32,7 +32,7 @@ protected:
     BSHierarchy store;
 };
 
-TEST_F(HierarchyTest, BlocksComeAndGoButTheFirstStays) {
+TEST_F(HierarchyTest, FreesEmptyBlocksExceptTheFirst) {
     std::vector<SphereHandle> spheres;
     for (int i = 0; i < 2049; ++i) spheres.push_back(Add(i));
     EXPECT_EQ(store.GetBlockCount(), 3);
@@ -56,7 +56,7 @@ TEST_F(HierarchyTest, BlocksComeAndGoButTheFirstStays) {
     EXPECT_TRUE(log.Has("Fatal Error: failed to remove culling sphere! block is null"));
 }
 
-TEST_F(HierarchyTest, FindsWhatThePlainTestFindsWhileSpheresMoveAndGo) {
+TEST_F(HierarchyTest, FindsTheSameSpheresAsASimpleTest) {
     std::mt19937 random(3);
     std::uniform_real_distribution<float> unit(-1, 1);
     const auto within = [&](float reach) { return Vector3{unit(random), unit(random), unit(random)} * reach; };
@@ -93,7 +93,7 @@ TEST_F(HierarchyTest, FindsWhatThePlainTestFindsWhileSpheresMoveAndGo) {
 }
 
 // Compares the result with small steps along the way.
-TEST_F(HierarchyTest, FindsWhatWouldComeIntoView) {
+TEST_F(HierarchyTest, FindsSpheresThatWouldEnterTheView) {
     std::mt19937 random(4);
     std::uniform_real_distribution<float> unit(-1, 1);
     const auto within = [&](float reach) { return Vector3{unit(random), unit(random), unit(random)} * reach; };
@@ -133,7 +133,7 @@ TEST_F(HierarchyTest, FindsWhatWouldComeIntoView) {
     EXPECT_GT(found, 50);
 }
 
-TEST_F(HierarchyTest, BoxesAndSegmentsMeetWhatTheyTouch) {
+TEST_F(HierarchyTest, BoxesAndSegmentsFindTouchingSpheres) {
     constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
     const Vector3 centers[] = {{3, 0, 0},     {3.01f, 0, 0}, {-0.5f, 0, 0}, {2, 1, 0},
                                {2, 1.01f, 0}, {10.5f, 0, 0}, {0, kNan, 0}};
@@ -142,7 +142,7 @@ TEST_F(HierarchyTest, BoxesAndSegmentsMeetWhatTheyTouch) {
     EXPECT_THAT(Find(&BSHierarchy::QuerySegment, math3d::Line3{{}, {10, 0, 0}}), testing::ElementsAre(0, 1, 3));
 }
 
-TEST_F(HierarchyTest, AVisitorMayDestroyWhatIsStillToCome) {
+TEST_F(HierarchyTest, VisitorsMayDeleteLaterObjects) {
     std::vector<Probe *> probes;
     for (const char *name : {"a", "b", "c"}) probes.push_back(&Place(*scene, new Probe(name), {}));
     ObjectQuery destroy([&](ISpaceObject &found, int) {

@@ -31,7 +31,7 @@ protected:
         if (scene) scene->Release();
         world.Shutdown();
         g_worldSettings = {};
-        EXPECT_EQ(rig.GetComplaints(), "");
+        EXPECT_EQ(rig.GetWarnings(), "");
     }
 
     IScene *NewScene() {
@@ -69,7 +69,7 @@ TEST_F(PictureTest, TheActiveSceneShowsItsBackground) {
     EXPECT_EQ(Show().Count(0), 128u * 64);
 }
 
-TEST_F(PictureTest, ObjectsStandWhereTheCameraProjectsThem) {
+TEST_F(PictureTest, ObjectsAppearWhereTheCameraProjectsThem) {
     Probe &red = Add(kRed, {-5, 3, 4});
     Add(kGreen, {3, -1, 4});
     Add(kBlue, {6, -2, 8}); // hidden by the green square
@@ -90,7 +90,7 @@ TEST_F(PictureTest, ObjectsStandWhereTheCameraProjectsThem) {
     EXPECT_EQ(Show().Letters(8, 4), "r....... ........ ....g... ........");
 }
 
-TEST_F(PictureTest, TransparentObjectsBlendFromFarToNear) {
+TEST_F(PictureTest, SortsTransparentObjects) {
     Probe &red = Add(0x80FF0000, {0, 0, 4});
     Add(0x800000FF, {0, 0, 5});
     EXPECT_EQ(Show().At(64, 32), Rgb(0x800040, 2));
@@ -98,7 +98,7 @@ TEST_F(PictureTest, TransparentObjectsBlendFromFarToNear) {
     EXPECT_EQ(Show().At(64, 32), Rgb(0x400080, 2));
 }
 
-TEST_F(PictureTest, ABillboardShowsItsFaceFromEverySide) {
+TEST_F(PictureTest, BillboardsAreVisibleFromAllSides) {
     ISpaceNode &node = *Add(kRed, {0, 0, 4}).GetSpaceNode();
     camera->RotateY(2.5f, 4);
     EXPECT_EQ(Show().Count(kRed), 0u);
@@ -106,7 +106,7 @@ TEST_F(PictureTest, ABillboardShowsItsFaceFromEverySide) {
     EXPECT_EQ(Show().Count(kRed), 16u * 16);
 }
 
-TEST_F(PictureTest, APixelPicksWhatItShows) {
+TEST_F(PictureTest, PickingMatchesThePixels) {
     FakeModel &model = Add<FakeModel>(kRed, {3, -1, 4});
     model.preciseRadius = 0.01f;
     camera->GetSpaceNode()->SetPosition({2, 0, 0});
@@ -118,7 +118,7 @@ TEST_F(PictureTest, APixelPicksWhatItShows) {
 }
 
 // All instances look like the first one of their group, which shows which models are in the same group.
-TEST_F(PictureTest, LikeModelsAreDrawnAsInstancesOfTheFirst) {
+TEST_F(PictureTest, EqualModelsAreDrawnAsInstances) {
     const int mesh = 0, otherMesh = 0, materials = 0, otherMaterials = 0;
     const struct {
         uint32_t color;
@@ -143,7 +143,7 @@ TEST_F(PictureTest, LikeModelsAreDrawnAsInstancesOfTheFirst) {
     EXPECT_EQ(Show().Letters(8, 4), "rgbwrggb ........ ........ yy.....y");
 }
 
-TEST_F(PictureTest, AnotherSceneIsDrawnIntoAViewportOverTheActiveOne) {
+TEST_F(PictureTest, AnotherSceneCanBeDrawnIntoAViewport) {
     Add(kRed, {0, 0, 1.5f}).GetSpaceNode()->SetScale({9, 9, 1});
     IScene *inset = NewScene();
     Place(*inset, new Square<Probe>(kGreen), {0, 0, 4}).GetSpaceNode()->SetScale({20, 20, 1});
@@ -159,7 +159,7 @@ TEST_F(PictureTest, AnotherSceneIsDrawnIntoAViewportOverTheActiveOne) {
     inset->Release();
 }
 
-TEST_F(PictureTest, WhatIsDestroyedBeforeTheFrameIsDrawnIsLeftOut) {
+TEST_F(PictureTest, SkipsObjectsDestroyedBeforeTheFrameIsDrawn) {
     Probe &red = Add(kRed, {-7, 3, 4});
     Add(kGreen, {-5, 3, 4});
     const auto showWithout = [&](auto destroy) { return rig.Show([&] { world.Render(0), destroy(); }).Letters(8, 4); };

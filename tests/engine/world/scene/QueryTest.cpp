@@ -30,7 +30,7 @@ protected:
     std::multiset<std::string> found;
 };
 
-TEST_F(QueryTest, RaysFindTheModelsThatTheOptionsAllow) {
+TEST_F(QueryTest, RaysFindModelsByTheirOptions) {
     Add("unpickable", {0, 0, 11}).isPickable = false;
     Add("hidden", {0, 0, 21}).SetVisible(false);
     Add("beside", {1.5f, 0, 31});
@@ -111,7 +111,7 @@ TEST_F(QueryTest, CastsFindObjectsAndInstances) {
     EXPECT_EQ(TakeFound(), "mirrored probe");
 }
 
-TEST_F(QueryTest, WhatHasNoBoundsIsSeenFromAnywhere) {
+TEST_F(QueryTest, ObjectsWithoutBoundsAreAlwaysVisible) {
     auto *sun = new Probe("sun");
     Place(*scene, sun, {2e6f, 0, -3e5f});
     sun->GetSpaceNode()->SetBounding({.valid = 0}, BoundsSpace::Local);
@@ -121,7 +121,7 @@ TEST_F(QueryTest, WhatHasNoBoundsIsSeenFromAnywhere) {
     EXPECT_EQ(TakeFound(), "sun");
 }
 
-TEST_F(QueryTest, ItsBoundsAreThoseThatWereSet) {
+TEST_F(QueryTest, ReturnsBounds) {
     Add("added", {5, 5, 5});
     Vector3 max = {1, 1, 1}, min = max;
     EXPECT_TRUE(scene->GetBounding(max, min));
@@ -158,7 +158,7 @@ protected:
     static long Left(const FakeModel &model) { return std::lround(model.GetOpacity() * 255); }
 };
 
-TEST_F(FadingTest, WhatIsInTheWayFadesAndComesBackAsItWas) {
+TEST_F(FadingTest, ObjectsInTheWayFadeAndReturn) {
     FakeModel &wall = Add("wall", {0, 0, 30}, "autohide");
     const FakeModel *const spared[] = {&Add("beside", {10, 0, 30}, "autohide"), &Add("beyond", {0, 0, 80}, "autohide"),
                                        &Add("other", {0, 0, 30}, "autohider")};
@@ -179,7 +179,7 @@ TEST_F(FadingTest, WhatIsInTheWayFadesAndComesBackAsItWas) {
     EXPECT_EQ(Left(wall), 255);
 }
 
-TEST_F(FadingTest, FadesAtAnyFrameRateAndStaysFadedWithoutRestore) {
+TEST_F(FadingTest, FadesAtAnyFrameRate) {
     FakeModel &wall = Add("wall", {0, 0, 30}, "autohide");
     Hide({.speed = 0.125f, .restore = false});
     Pass(160, 1);
@@ -189,7 +189,7 @@ TEST_F(FadingTest, FadesAtAnyFrameRateAndStaysFadedWithoutRestore) {
     EXPECT_EQ(Left(wall), 245);
 }
 
-TEST_F(FadingTest, WhatLeavesTheSceneOrTheGroupHalfFadedLooksAsItDid) {
+TEST_F(FadingTest, LeavingTheSceneOrGroupEndsTheFade) {
     FakeModel &wall = Add("wall", {0, 0, 30}, "autohide");
     const auto fade = [&] {
         Hide({.minAlpha = 100});
@@ -207,7 +207,7 @@ TEST_F(FadingTest, WhatLeavesTheSceneOrTheGroupHalfFadedLooksAsItDid) {
     EXPECT_EQ(Left(wall), 255);
 }
 
-TEST_F(FadingTest, AWholeGroupFadesAsOne) {
+TEST_F(FadingTest, FadesGroupsTogether) {
     // Neither model is in the way, but the box around both is.
     FakeModel &left = Add("left", {-10, 0, 30}, "autohide_house"), &right = Add("right", {10, 0, 30}, "autohide_house");
     scene->GetObjectGroup("autohide_empty", true);
@@ -224,7 +224,7 @@ TEST_F(FadingTest, AWholeGroupFadesAsOne) {
 }
 
 // For example, if a file is loaded twice.
-TEST_F(FadingTest, EachLayersPartOfAGroupFadesByItself) {
+TEST_F(FadingTest, FadesEachLayerOfAGroupSeparately) {
     FakeModel &near = Add("near", {0, 0, 30}, "autohide_house"), &far = Add("far", {0, 0, 80}, "autohide_house");
     auto *layer = new SceneNode;
     scene->GetRootNode()->AddChild(layer, false);

@@ -38,7 +38,7 @@ TEST_F(SceneTest, UpdatesParentsFirstAndOnlyWithACamera) {
     EXPECT_EQ(journal.Take(), "gone.end first.update late.update last.update child.update");
 }
 
-TEST(DepthLists, ALongListThatIsMostlyEmptyClosesUp) {
+TEST(DepthLists, CompactsMostlyEmptyLists) {
     for (const auto &[slots, live, closes] : {std::tuple{51, 25, true}, {52, 26, false}, {50, 1, false}}) {
         DepthLists<int32_t> lists;
         std::vector<int32_t> items(slots, -1);
@@ -53,7 +53,7 @@ TEST(DepthLists, ALongListThatIsMostlyEmptyClosesUp) {
     }
 }
 
-TEST_F(SceneTest, ItsListenerHearsOfWhatNoManagerKeepsToItself) {
+TEST_F(SceneTest, ItsListenerReceivesAddedAndRemovedObjects) {
     struct Listener : IScene::IListener {
         explicit Listener(Journal &journal) : journal(journal) {}
         void OnObjectAdded(ISpaceObject &object) override { journal.Write(object.GetName().View(), "added"); }
@@ -89,7 +89,7 @@ TEST_F(SceneTest, ItsListenerHearsOfWhatNoManagerKeepsToItself) {
     EXPECT_EQ(journal.Take(), "");
 }
 
-TEST_F(SceneTest, DetailEntersHiddenWhileTheWorldShowsNone) {
+TEST_F(SceneTest, NewDetailObjectsAreHiddenIfDisabled) {
     world.ShowSceneDetail(false);
     for (uint32_t flag : {0x400, 0x200}) {
         auto *probe = new Probe;
@@ -103,7 +103,7 @@ TEST_F(SceneTest, DetailEntersHiddenWhileTheWorldShowsNone) {
     }
 }
 
-TEST_F(SceneTest, ReleasedInItsOwnUpdateItLastsUntilThatHasEnded) {
+TEST_F(SceneTest, AReleaseDuringItsUpdateIsDelayed) {
     AddCamera();
     world.SetActiveScene(scene);
     Probe *killer = NewUpdated("killer");
@@ -119,7 +119,7 @@ TEST_F(SceneTest, ReleasedInItsOwnUpdateItLastsUntilThatHasEnded) {
     EXPECT_EQ(SpaceNode::GetLiveCount(), 0);
 }
 
-TEST_F(SceneTest, ItsEnvironmentReachesTheRenderer) {
+TEST_F(SceneTest, PassesItsEnvironmentToTheRenderer) {
     AddCamera();
     scene->Render();
     const render::SceneEnvironment &shown = *scene->GetSceneContext()->GetEnvironment();
@@ -127,9 +127,9 @@ TEST_F(SceneTest, ItsEnvironmentReachesTheRenderer) {
     EXPECT_EQ(shown.ambient, math3d::Color{});
     EXPECT_EQ(std::tuple(shown.fog.mode, shown.fog.density, shown.fog.distance), std::tuple(1, 0, 6000));
 
-    for (uint32_t grey = 0; grey < 256; ++grey) {
-        scene->SetAmbientColor(grey * 0x01010101);
-        ASSERT_EQ(scene->GetAmbientColor().value, grey * 0x01010101);
+    for (uint32_t gray = 0; gray < 256; ++gray) {
+        scene->SetAmbientColor(gray * 0x01010101);
+        ASSERT_EQ(scene->GetAmbientColor().value, gray * 0x01010101);
     }
     scene->SetAmbientColor(0x00FF0033);
     scene->SetFogParams({2, 4, 0xFF00FF00, 10, 20, 0.5f, 3, 4, 0.25f});
@@ -142,7 +142,7 @@ TEST_F(SceneTest, ItsEnvironmentReachesTheRenderer) {
     EXPECT_EQ(fog.distance, 0);
 }
 
-TEST_F(SceneTest, PrintsWhatItsManagersHold) {
+TEST_F(SceneTest, PrintsStatistics) {
     AddCamera();
     Place(*scene, new FakeModel, {}), Place(*scene, new FakeModel, {});
     log.SetLevel(common::LogLevel::Statistics);

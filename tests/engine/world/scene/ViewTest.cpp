@@ -29,7 +29,7 @@ protected:
     ICamera &camera = AddCamera();
 };
 
-TEST_F(ViewTest, TheStepsOfAFrameComeInTheirOrder) {
+TEST_F(ViewTest, RunsTheStepsOfAFrameInOrder) {
     const std::vector<std::string_view> all = {"prepare", "lights", "opaque", "extra", "transparent"};
     Add<FakeModel>("fog", {0, 0, 10}, all).flags = IModel::kCollected;
     Add<FakeModel>("batch", {0, 0, 10}, {"opaque"}).isInstanced = true;
@@ -58,7 +58,7 @@ TEST_F(ViewTest, TheStepsOfAFrameComeInTheirOrder) {
     EXPECT_EQ(renderer.steps, 1);
 }
 
-TEST_F(ViewTest, TransparentObjectsGoFromFarToNear) {
+TEST_F(ViewTest, SortsTransparentObjects) {
     // "wide" is the farthest object by distance, and the nearest one by depth.
     const std::pair<const char *, Vector3> places[] = {{"near", {0, 0, 11}}, {"wide", {9, 9, 10}}, {"far", {0, 0, 12}}};
     Probe *last = nullptr;
@@ -71,7 +71,7 @@ TEST_F(ViewTest, TransparentObjectsGoFromFarToNear) {
     EXPECT_EQ(Frame(), "wide.transparent near.transparent far.transparent");
 }
 
-TEST_F(ViewTest, FogCullsTheModelsThatItHides) {
+TEST_F(ViewTest, FogCullsHiddenModels) {
     FakeModel &model = Add<FakeModel>("model", {0, 0, 12});
     model.GetSpaceNode()->SetFlag(NodeFlag::kFog);
     const struct {
@@ -132,7 +132,7 @@ TEST_F(ViewTest, BillboardsFaceTheCamera) {
     EXPECT_THAT(node.GetWorldRotation().GetRow(2), IsNear({-1, 0, 0}));
 }
 
-TEST_F(ViewTest, LightsInViewGoToTheirSetsTheMostImportantFirst) {
+TEST_F(ViewTest, SortsVisibleLightsByImportance) {
     const auto add = [&](LightType type, float z, int32_t usage) {
         ILight *light = scene->CreateLight(type);
         light->SetRange(1);
@@ -195,7 +195,7 @@ TEST_F(ViewTest, ASteadyFrameAllocatesNothing) {
     EXPECT_GT(scene->GetSceneContext()->GetItemCount(), 2400);
 }
 
-TEST_F(ViewTest, PlacementsThatAreNoNumbersHarmNobodyElse) {
+TEST_F(ViewTest, InvalidPositionsDoNotAffectOtherObjects) {
     constexpr float kNan = std::numeric_limits<float>::quiet_NaN(), kInfinity = std::numeric_limits<float>::infinity();
     for (int i = 0; i < 20; ++i)
         for (const float bad : {kNan, kInfinity, -kInfinity, 0.f, 3e38f}) {

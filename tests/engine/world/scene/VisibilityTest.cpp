@@ -32,7 +32,7 @@ protected:
 
 // Several users hide or fade an object, and stop again in any order. The result must depend only on those that are
 // active.
-TEST_F(VisibilityTest, EachWhoHidesOrFadesAThingTakesBackOnlyHisOwn) {
+TEST_F(VisibilityTest, EachUserHidesAndFadesIndependently) {
     Add("white.gim", {0, 0, 4.1f});
     AddTrigger("pane");
     std::mt19937 random(1);
@@ -96,7 +96,7 @@ TEST_F(VisibilityTest, EachWhoHidesOrFadesAThingTakesBackOnlyHisOwn) {
     }
 }
 
-TEST_F(VisibilityTest, WhatIsCarriedIsSeenWithItsBearer) {
+TEST_F(VisibilityTest, AttachedObjectsShareTheVisibility) {
     const auto carry = [&](Model &bearer, const char *file, float x) -> Model & {
         Model &model = *Model::Of(world.CreateModel(file));
         bearer.GetSpaceNode()->AddChild(&model, false)->SetPosition({x, 0, 0});
@@ -128,7 +128,7 @@ TEST_F(VisibilityTest, WhatIsCarriedIsSeenWithItsBearer) {
     EXPECT_EQ(Show().At(120, 8), Rgb(kWhite));
 }
 
-TEST_F(VisibilityTest, ALevelOfDetailOnlyChoosesWhichFormIsSeen) {
+TEST_F(VisibilityTest, LevelsOfDetailDoNotChangeTheVisibility) {
     Model &tower = Add("red.gim", Cell(0));
     tower.SetLodModel("green.gim");
     tower.SetLodConfig(2, 10);
@@ -148,7 +148,7 @@ TEST_F(VisibilityTest, ALevelOfDetailOnlyChoosesWhichFormIsSeen) {
     EXPECT_EQ(Show().At(8, 8), Rgb(0x800000, 3));
 }
 
-TEST_F(VisibilityTest, ACoarseFormReceivesShadowsAsItsModelDoes) {
+TEST_F(VisibilityTest, LowDetailModelsReceiveShadowsLikeTheirModel) {
     Model &tower = Add("red.gim", Cell(0));
     tower.SetReceiveShadow(true);
     tower.SetLodModel("green.gim");
@@ -159,7 +159,7 @@ TEST_F(VisibilityTest, ACoarseFormReceivesShadowsAsItsModelDoes) {
 }
 
 // The boxes of two triggers can overlap, and a model can join the group while the group is hidden.
-TEST_F(VisibilityTest, AGroupIsGoneUntilAllWhoFadeItHaveEnded) {
+TEST_F(VisibilityTest, AGroupStaysHiddenUntilAllTriggersEnd) {
     Group("roof").AddObject(&Add("red.gim", Cell(0)));
     AddTrigger("roof"), AddTrigger("roof");
     Transform next = scene->GetTrigger(1)->GetTransform();

@@ -175,7 +175,7 @@ const std::set<std::string> kFreeNames = {"File",   "Mesh",    "Model",   "Attr"
 class SceneDiagnostics : public SceneStage, public testing::WithParamInterface<bool> {
 protected:
     // Returns the warnings about the file, without those about its resources.
-    std::string Complain(const BinaryXmlNode &root) {
+    std::string LoadAndTakeWarnings(const BinaryXmlNode &root) {
         const std::string path = "maps/" + std::to_string(GetParam()) + std::to_string(++read_) + ".scn";
         utils::XmlDoc document;
         EXPECT_TRUE(document.LoadFromMemory(GetParam() ? EncodeBinaryXml(root) : EncodeTextXml(root)));
@@ -183,9 +183,9 @@ protected:
         file.Read(document, path, {.withSettings = true});
         if (const utils::XmlDoc &environment = file.GetSettings().environment)
             scene->LoadEnv(environment, path.c_str(), false);
-        const std::string complaints = TakeComplaints();
-        EXPECT_TRUE(complaints.empty() || complaints.find(path) != std::string::npos) << complaints;
-        return complaints;
+        const std::string warnings = TakeWarnings();
+        EXPECT_TRUE(warnings.empty() || warnings.find(path) != std::string::npos) << warnings;
+        return warnings;
     }
 
 private:
@@ -193,23 +193,24 @@ private:
 };
 INSTANTIATE_TEST_SUITE_P(, SceneDiagnostics, testing::Bool(), [](auto info) { return info.param ? "Binary" : "Text"; });
 
-TEST_P(SceneDiagnostics, EachIsTold) {
+TEST_P(SceneDiagnostics, AreLogged) {
     const SceneFile file = MakeFull();
-    EXPECT_EQ(Complain(file.root), "");
-    for (const auto &[root, told] : MisspellEach(file.root, kFreeNames)) EXPECT_THAT(Complain(root), HasSubstr(told));
+    EXPECT_EQ(LoadAndTakeWarnings(file.root), "");
+    for (const auto &[root, warning] : GetMisspelledCopies(file.root, kFreeNames))
+        EXPECT_THAT(LoadAndTakeWarnings(root), HasSubstr(warning));
 }
 
-TEST_P(SceneDiagnostics, ALightMapThatIsNotThereIsTold) {
+TEST_P(SceneDiagnostics, MissingLightMapsAreLogged) {
     SceneFile file = MakeFull();
     file.At("Scene/Entities/Models").children[0].children[1].children[0].attributes["texture_index"] = 7;
-    EXPECT_THAT(Complain(file.root), HasSubstr("Map.texture_index cannot be \"7\""));
+    EXPECT_THAT(LoadAndTakeWarnings(file.root), HasSubstr("Map.texture_index cannot be \"7\""));
 }
 
-TEST_F(SceneStage, ALightsFileTellsItsSlips) {
+TEST_F(SceneStage, LogsMistakesInLightFiles) {
     Write("lamp.xml", "<Kivo><light Type='1' Rnage='7' Intensity='high'/></Kivo>");
     scene->AddObject(world.CreateLightFromFile("lamp.xml"));
-    EXPECT_THAT(TakeComplaints(), AllOf(HasSubstr("lamp.xml: unknown attribute light.Rnage"),
-                                        HasSubstr("lamp.xml: light.Intensity cannot be \"high\"")));
+    EXPECT_THAT(TakeWarnings(), AllOf(HasSubstr("lamp.xml: unknown attribute light.Rnage"),
+                                      HasSubstr("lamp.xml: light.Intensity cannot be \"high\"")));
 }
 
 } // namespace

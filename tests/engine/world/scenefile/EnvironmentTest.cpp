@@ -30,7 +30,7 @@ protected:
     SceneEnvironment &environment = scene->GetEnvironment();
 };
 
-TEST_F(Environment, FogIsReadOnlyBesideTheAmbientLight) {
+TEST_F(Environment, FogNeedsAmbientLightInTheFile) {
     const std::string fog = R"(<Fog Mode="5" Color="255,255,0,0" End="40" fog_info_ex="1,2,3,4"/>)";
     LoadEnv(fog, R"(BackGroundColor="1193046")");
     EXPECT_EQ(environment.backgroundColor.value, 0xFF123456);
@@ -49,7 +49,7 @@ TEST_F(Environment, FogIsReadOnlyBesideTheAmbientLight) {
     EXPECT_EQ(environment.fog.color.current, (Color{0, 0, 1, 0}));
 }
 
-TEST_F(Environment, FogThatAFileDoesNotNameIsNotThatOfTheFileBefore) {
+TEST_F(Environment, MissingFogResetsThePreviousOne) {
     const auto getFog = [&] {
         const FogDesc &fog = environment.fog;
         return std::tuple(fog.mode, fog.custom0.current, fog.custom1, fog.density);
@@ -68,7 +68,7 @@ TEST_F(Environment, FogThatAFileDoesNotNameIsNotThatOfTheFileBefore) {
     EXPECT_EQ(std::get<0>(getFog()), FogDesc::kNone);
 }
 
-TEST_F(Environment, BlackForWantOfAColourIsNobodysChoice) {
+TEST_F(Environment, DetectsAMissingBackgroundColor) {
     EXPECT_FALSE(environment.HasChosenBackground());
     for (const auto &[children, attributes, isChosen] : {std::tuple("", R"(BackGroundColor="0")", true),
                                                          {"", "", false},
@@ -80,7 +80,7 @@ TEST_F(Environment, BlackForWantOfAColourIsNobodysChoice) {
 }
 
 // With the shader of the other kind, height fog would be invisible, and linear fog would hide everything.
-TEST_F(Environment, EachKindOfFogHasShadersOfItsOwn) {
+TEST_F(Environment, EachFogTypeHasItsOwnShaders) {
     const auto getShaders = [&] {
         const auto macros = scene->GetMacros();
         return macros.empty() ? std::string() : macros.back().value;
@@ -102,14 +102,14 @@ TEST_F(Environment, EachKindOfFogHasShadersOfItsOwn) {
     EXPECT_EQ(getShaders(), "FOG_TYPE_LINEAR");
 }
 
-TEST_F(Environment, TheRotationOfReflectionsHoldsWithoutAPictureOfItsOwn) {
+TEST_F(Environment, ReflectionsCanBeRotatedWithoutTheirOwnTexture) {
     LoadEnv(R"(<AmbientLight><PBR ReflectRot="0,0,-1,0,1,0,1,0,0"/></AmbientLight>)");
     EXPECT_EQ(environment.reflectionRotation.GetRow(0), (Vector3{0, 0, -1}));
     LoadEnv("<AmbientLight><PBR/></AmbientLight>");
     EXPECT_EQ(environment.reflectionRotation.GetRow(0), (Vector3{1, 0, 0}));
 }
 
-TEST_F(Environment, ABlendReachesItsTargetsAndThenLetsGo) {
+TEST_F(Environment, BlendsToTheTargetValues) {
     SceneFile file;
     file.AddLight("Scene", {{"Name", "sun"}}, {1, 1, 1, 1});
     Load(file);
@@ -148,7 +148,7 @@ TEST_F(Environment, ABlendReachesItsTargetsAndThenLetsGo) {
     Wait(500);
 }
 
-TEST_F(Environment, ABlendBringsAndEndsMistWithoutALeap) {
+TEST_F(Environment, BlendsFogSmoothly) {
     const auto getShown = [&] {
         render::SceneEnvironment shown;
         environment.Describe(shown);
@@ -219,7 +219,7 @@ TEST_F(Environment, ABlendBringsAndEndsMistWithoutALeap) {
     EXPECT_EQ(std::pair(getShown().minHeight, getShown().maxHeight), std::pair(30.f, 39.f));
 }
 
-TEST_F(Environment, TheSkyTakesItsMaterialAndItsTintBlends) {
+TEST_F(Environment, TheSkyHasAMaterialAndATint) {
     MaterialFile paint = {.technique = "common\\shader\\sky.fx::TShader", .mode = 1};
     Save("sky", ModelFile::Of(Shape::Box({1, 1, 1}).InsideOut(), paint));
     Add("green.gim", Cell(1) * 10).GetSpaceNode()->SetScale({10, 10, 10});
@@ -234,7 +234,7 @@ TEST_F(Environment, TheSkyTakesItsMaterialAndItsTintBlends) {
     EXPECT_EQ(Row(), "rgrrrrrr");
 }
 
-TEST_F(Environment, AFileForABlendMayHaveNoMoreOfTheSkyThanItsTint) {
+TEST_F(Environment, ABlendMayContainOnlyTheTintOfTheSky) {
     common::LoggedLines::ForFiles().Clear();
     MaterialFile paint = {.technique = "common\\shader\\sky.fx::TShader", .mode = 1};
     Save("sky", ModelFile::Of(Shape::Box({1, 1, 1}).InsideOut(), paint));
@@ -246,7 +246,7 @@ TEST_F(Environment, AFileForABlendMayHaveNoMoreOfTheSkyThanItsTint) {
     LoadEnv(tint("SkyboxTintColor"));
     EXPECT_EQ(Row(), "rrrrrrrr");
     const char *noLight = "env.xml: L.Name cannot be \"snu\"";
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr(noLight));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr(noLight));
     for (const bool isBlend : {false, true}) {
         common::LoggedLines::ForFiles().Clear();
         const utils::XmlDoc element = Parse(tint("SkyboxTintColour"));
@@ -256,13 +256,13 @@ TEST_F(Environment, AFileForABlendMayHaveNoMoreOfTheSkyThanItsTint) {
         } else {
             scene->LoadEnv(element, "env.xml", true);
         }
-        const std::string complaints = TakeComplaints();
-        EXPECT_THAT(complaints, HasSubstr("unknown element <SkyboxTintColour>"));
-        EXPECT_EQ(std::ranges::count(complaints, '\n'), 2) << complaints;
+        const std::string warnings = TakeWarnings();
+        EXPECT_THAT(warnings, HasSubstr("unknown element <SkyboxTintColour>"));
+        EXPECT_EQ(std::ranges::count(warnings, '\n'), 2) << warnings;
     }
 }
 
-TEST_F(Environment, TheBackgroundFillsTheWindowBehindTheModels) {
+TEST_F(Environment, TheBackgroundFillsTheWindow) {
     const char *top = "rrrrrrrrgggggggg ", *bottom = "bbbbbbbbwwwwwwww ";
     rig.WritePicture("day.png", std::string(top) + top + top + top + bottom + bottom + bottom + "bbbbbbbbwwwwwwww");
     rig.WritePicture("night.png", "b");
@@ -276,7 +276,7 @@ TEST_F(Environment, TheBackgroundFillsTheWindowBehindTheModels) {
     EXPECT_EQ(Row(), ".w......");
 }
 
-TEST_F(Environment, APostProcessFileSwitchesStagesAndSetsTheirParameters) {
+TEST_F(Environment, PostProcessFilesSetStagesAndParameters) {
     render::IRenderer &renderer = rig.renderer;
     ASSERT_TRUE(renderer.InitPostProcess());
     for (const char *stage : {"bloom", "color_grading"}) renderer.SetPostProcessActive(stage, true, 0);
@@ -299,10 +299,10 @@ TEST_F(Environment, APostProcessFileSwitchesStagesAndSetsTheirParameters) {
     scene->LoadPostProcess("off.xml");
     EXPECT_FALSE(renderer.QueryPostProcess("bloom"));
     scene->LoadPostProcess("none.xml");
-    EXPECT_THAT(TakeComplaints(), HasSubstr("load postprocess error none.xml"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("load postprocess error none.xml"));
 }
 
-TEST_F(Environment, ASlipInAPostProcessFileIsTold) {
+TEST_F(Environment, LogsMistakesInPostProcessFiles) {
     ASSERT_TRUE(rig.renderer.InitPostProcess());
     const std::string right = R"(<Stages><bloom active="true"><P Key="Threshold" Val="0.25"/></bloom>
         <color_grading active="true"><P Key="mask_enable" Val="false"/></color_grading></Stages>)";
@@ -314,25 +314,25 @@ TEST_F(Environment, ASlipInAPostProcessFileIsTold) {
         const std::string path = "post" + std::to_string(count++) + ".xml";
         Write(path, text);
         scene->LoadPostProcess(path.c_str());
-        return TakeComplaints();
+        return TakeWarnings();
     };
     EXPECT_EQ(complain("bloom", "bloom"), "");
-    for (const auto &[word, slip, told] : {std::tuple("bloom", "blom", "post1.xml: unknown element <blom>"),
-                                           {"active", "actve", "post2.xml: unknown attribute bloom.actve"},
-                                           {"true", "yes", "post3.xml: bloom.active cannot be \"yes\""},
-                                           {"Threshold", "Treshold", "post4.xml: P.Key cannot be \"Treshold\""},
-                                           {"Key", "Kay", "post5.xml: unknown attribute P.Kay"},
-                                           {"Val", "Vla", "post6.xml: unknown attribute P.Vla"},
-                                           {"0.25", "low", "post7.xml: P.Val cannot be \"low\""},
-                                           {"0.25", "0,25", "post8.xml: P.Val cannot be \"0,25\""},
-                                           {"false", "true", "post9.xml: P.Val cannot be \"true\""}}) {
-        const std::string complaints = complain(word, slip);
-        EXPECT_THAT(complaints, HasSubstr(told));
-        EXPECT_EQ(std::ranges::count(complaints, '\n'), 1) << complaints;
+    for (const auto &[word, slip, warning] : {std::tuple("bloom", "blom", "post1.xml: unknown element <blom>"),
+                                              {"active", "actve", "post2.xml: unknown attribute bloom.actve"},
+                                              {"true", "yes", "post3.xml: bloom.active cannot be \"yes\""},
+                                              {"Threshold", "Treshold", "post4.xml: P.Key cannot be \"Treshold\""},
+                                              {"Key", "Kay", "post5.xml: unknown attribute P.Kay"},
+                                              {"Val", "Vla", "post6.xml: unknown attribute P.Vla"},
+                                              {"0.25", "low", "post7.xml: P.Val cannot be \"low\""},
+                                              {"0.25", "0,25", "post8.xml: P.Val cannot be \"0,25\""},
+                                              {"false", "true", "post9.xml: P.Val cannot be \"true\""}}) {
+        const std::string warnings = complain(word, slip);
+        EXPECT_THAT(warnings, HasSubstr(warning));
+        EXPECT_EQ(std::ranges::count(warnings, '\n'), 1) << warnings;
     }
 }
 
-TEST_F(Environment, APostProcessFileCountsWhileItsSceneIsShown) {
+TEST_F(Environment, APostProcessFileAppliesWhileItsSceneIsActive) {
     render::IRenderer &renderer = rig.renderer;
     ASSERT_TRUE(renderer.InitPostProcess());
     renderer.SetPostProcessActive("bloom", true, 0);
@@ -370,7 +370,7 @@ bool Read(PointCloudData &data, const std::string &bytes) {
     return data.Read({reinterpret_cast<const uint8_t *>(bytes.data()), bytes.size()});
 }
 
-TEST_F(SceneStage, APointCloudLightsItsNodesSurroundingsWhileThatIsInTheScene) {
+TEST_F(SceneStage, APointCloudLightsObjectsNearby) {
     Write("maps/town0_content/lightmap/cloud.bin", kCube.Bytes());
     SceneFile file;
     file.Add("Scene/PointCloud", {{"Path", "cloud.bin"}});
@@ -392,7 +392,7 @@ TEST_F(SceneStage, APointCloudLightsItsNodesSurroundingsWhileThatIsInTheScene) {
     EXPECT_EQ(scene->GetPointClouds().GetCount(), 0);
 }
 
-TEST(PointCloud, SetsOfOneUnitCompleteEachOther) {
+TEST(PointCloud, CellsOfOneUnitAreCombined) {
     CapturedLog log;
     PointCloudData left, right, fine;
     ASSERT_TRUE(Read(left, PointCloudFile{.size = {1, 1, 1}, .levels = {2}, .version = {}}.Bytes()));
@@ -413,7 +413,7 @@ TEST(PointCloud, SetsOfOneUnitCompleteEachOther) {
                                            6, 7, 13, 14, 15, 16, 22, 23, 24, 25, 8,  17, 26, 1}));
 }
 
-TEST(PointCloud, ABrokenFileIsRefused) {
+TEST(PointCloud, RefusesBrokenFiles) {
     CapturedLog log;
     const std::string whole = kCube.Bytes();
     const std::string cases[] = {whole.substr(0, whole.size() - 1), PointCloudFile{.version = 2}.Bytes(),

@@ -24,7 +24,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(, SceneLoading, testing::Bool(), [](auto info) { return info.param ? "Binary" : "Text"; });
 
-TEST_P(SceneLoading, ModelsComeWithAllThatTheFileSays) {
+TEST_P(SceneLoading, ModelsHaveAllPropertiesOfTheFile) {
     common::LoggedLines::ForFiles().Clear(); // both encodings use the same file name
     ModelFile noted = ModelFile::Of(Shape::Square(), Paint(kGreen));
     noted.sections = {{"LogicProperties", {}, {}, {{"CastShadow", {{"type", 0}, {"value", true}}}}}};
@@ -44,7 +44,7 @@ TEST_P(SceneLoading, ModelsComeWithAllThatTheFileSays) {
     file.AddPlant("white.gim", Cell(7));
     ASSERT_EQ(Load(file), 0);
     EXPECT_THAT(
-        TakeComplaints(),
+        TakeWarnings(),
         testing::AllOf(testing::ContainsRegex(
                            "Scene file .+: \"wide\" has no size, set sceneunserializer LoadTransform scale.z 1.0"),
                        testing::HasSubstr(": <Vegetation> does not allow white.gim")));
@@ -63,7 +63,7 @@ TEST_P(SceneLoading, ModelsComeWithAllThatTheFileSays) {
     EXPECT_EQ(Row(), ".rgg.b..");
 }
 
-TEST_P(SceneLoading, EqualModelsBecomeInstancesWhereverTheLayerIsPut) {
+TEST_P(SceneLoading, EqualModelsBecomeInstances) {
     for (int i = 0; i < 3; ++i) file.AddModel("red.gim", {0, -Cell(i).x, 4}, {{"Name", "red"}});
     file.AddModel("red.gim", {0, -Cell(3).x, 4}, {{"Scale", Floats{-1, 1, 1}}});
     for (int i = 4; i < 8; ++i) file.AddModel("green.gim", {0, -Cell(i).x, 4});
@@ -89,7 +89,7 @@ TEST_P(SceneLoading, EqualModelsBecomeInstancesWhereverTheLayerIsPut) {
 }
 
 // The loader may read a scene while another one is running. The main thread must have nothing left to read then.
-TEST_P(SceneLoading, TheSkyComesWithItsFile) {
+TEST_P(SceneLoading, LoadsTheSkyWithTheFile) {
     Save("sky", ModelFile::Of(Shape::Box({1, 1, 1}).InsideOut(), Paint(kBlue)));
     file.Add("Scene/Global/Sky", {{"Path", "sky.gim"}});
     Write("room.scn", file.Bytes());
@@ -100,7 +100,7 @@ TEST_P(SceneLoading, TheSkyComesWithItsFile) {
     EXPECT_TRUE(scene->GetSkyBox());
 }
 
-TEST_P(SceneLoading, LightMapsKeepTheirNumbersWhenOneIsLost) {
+TEST_P(SceneLoading, MissingLightMapsDoNotChangeOthers) {
     scene->SetAmbientColor(kBlue);
     std::filesystem::create_directories(rig.folder.Path() / "maps/town0_content/lightmap");
     rig.WritePicture("maps/town0_content/lightmap/map.png", "rrrrgggg rrrrgggg");
@@ -113,12 +113,12 @@ TEST_P(SceneLoading, LightMapsKeepTheirNumbersWhenOneIsLost) {
     };
     add(0, 0, 0), add(1, 1, 0), add(2, 1, 0.5f), add(3, 9, 0);
     Load(file);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Lightmap path lost!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Lightmap path lost!"));
     EXPECT_EQ(Row(), "brgb....");
     EXPECT_EQ(CountModels(), 2);
 }
 
-TEST_P(SceneLoading, EachModelChoosesItsOwnLevelOfDetail) {
+TEST_P(SceneLoading, ModelsHaveTheirOwnLevelsOfDetail) {
     file.Add("Scene/LODConfig/Level", {{"InvisibleDistance", 7.f}, {"LODDistance", 6.f}}).value = "small";
     const XmlAttributes own = {
         {"MaxVisibleDistance", 100.f}, {"Level1Distance", 6.f}, {"Level1Model", file.UseFile("blue.gim")}};
@@ -135,7 +135,7 @@ TEST_P(SceneLoading, EachModelChoosesItsOwnLevelOfDetail) {
     EXPECT_EQ(Row(), "bb.rg.g.");
 }
 
-TEST_P(SceneLoading, AComponentGroupCarriesItsEntities) {
+TEST_P(SceneLoading, ComponentGroupsContainEntities) {
     file.Add("Scene/Entities/ComponentGroups/AllFiles/File", {{"Path", "house.cmp"}});
     file.Add("Scene/Entities/ComponentGroups/Groups/Group",
              {{"PathIndex", 0u}, {"Flag", 8u}, {"Position", SceneFile::Xyz(Cell(2))}},
@@ -147,7 +147,7 @@ TEST_P(SceneLoading, AComponentGroupCarriesItsEntities) {
     EXPECT_EQ(Find("wall")->GetSpaceNode()->GetParent()->GetResName().View(), "house.cmp");
 }
 
-TEST_P(SceneLoading, LightsAndTracksComeAndGoWithTheirLayer) {
+TEST_P(SceneLoading, LightsAndTracksBelongToTheirLayer) {
     Write("way.trk", TrackFile{.times = {0, 1000}, .segments = {{.positions = {{0, 0, 0}, {10, 0, 0}}}}}.Bytes());
     file.AddLight("Scene", {{"Name", "lamp"}, {"Type", 1}, {"Position", Floats{1, 2, 3}}, {"Track", "way.trk"}},
                   {1, 0, 0, 1});
@@ -181,7 +181,7 @@ TEST_P(SceneLoading, LightsAndTracksComeAndGoWithTheirLayer) {
     EXPECT_EQ(Row(), "r.......");
 }
 
-TEST_P(SceneLoading, OnlyTheFirstLayerGivesTheSettings) {
+TEST_P(SceneLoading, OnlyTheFirstLayerHasSettings) {
     file.Add("Scene/Global/BakeInfoTex");
     file.At("Scene/Global").attributes = {{"BackGroundColor", 0x0000FF}};
     file.AddLight("Scene/Global", {{"Name", "sun"}}, {1, 1, 1, 1});
@@ -201,7 +201,7 @@ TEST_P(SceneLoading, OnlyTheFirstLayerGivesTheSettings) {
     EXPECT_THAT(files.GetContentPath(), testing::EndsWith("town0_content"));
 }
 
-TEST_P(SceneLoading, ATownHasItsOwnSunBesideAFileThatHasOnlyGivenOne) {
+TEST_P(SceneLoading, AnEnvironmentFileDoesNotReplaceTheSunOfAScene) {
     const auto describe = [](float x) {
         SceneFile sun = WithEnvironment();
         sun.AddLight("Scene/Global", {{"Name", "sun"}, {"Type", 1}, {"Position", Floats{x, 0, 0}}}, {1, 1, 1, 1});
@@ -221,7 +221,7 @@ TEST_P(SceneLoading, ATownHasItsOwnSunBesideAFileThatHasOnlyGivenOne) {
     EXPECT_EQ(Find<ILight>("sun", TypeId::kLight)->GetSpaceNode()->GetWorldPosition().x, 2);
 }
 
-TEST_P(SceneLoading, TheNextFirstLayerGivesAllTheSettingsAnew) {
+TEST_P(SceneLoading, TheNextFirstLayerReplacesAllSettings) {
     const auto load = [&](float x, const char *light, const math3d::Matrix *placement = nullptr) {
         SceneFile town = WithEnvironment();
         town.AddLight("Scene/Global", {{"Name", light}, {"Type", 1}, {"Position", Floats{x, 0, 0}}}, {1, 1, 1, 1});
@@ -247,7 +247,7 @@ TEST_P(SceneLoading, TheNextFirstLayerGivesAllTheSettingsAnew) {
     EXPECT_FALSE(scene->GetLODGroup().GetLevelByName("sun", distances));
 }
 
-TEST_P(SceneLoading, WhatIsBrokenLeavesTheSceneAsItWas) {
+TEST_P(SceneLoading, BrokenFilesDoNotChangeTheScene) {
     audio.missing = {"gone.wav", "nowhere"};
     const std::pair<std::function<void(SceneFile &)>, const char *> cases[] = {
         {[](SceneFile &f) { f.At("Scene").name = "Other"; }, "It contains no scene data!"},
@@ -274,17 +274,17 @@ TEST_P(SceneLoading, WhatIsBrokenLeavesTheSceneAsItWas) {
         SceneFile broken = file;
         spoil(broken);
         EXPECT_EQ(Load(broken), -1) << message;
-        EXPECT_THAT(TakeComplaints(), HasSubstr(message));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(message));
     }
     Write("cut.scn", file.Bytes().substr(0, 60));
     EXPECT_FALSE(files.LoadFile("cut.scn", nullptr, nullptr) || files.LoadFile("none.scn", nullptr, nullptr));
-    EXPECT_THAT(TakeComplaints(),
+    EXPECT_THAT(TakeWarnings(),
                 AllOf(HasSubstr("Unable to read scene file"), HasSubstr("Unable to open file none.scn")));
     EXPECT_EQ(Row(), "........");
     EXPECT_EQ(SpaceNode::GetLiveCount(), nodes);
 }
 
-TEST_P(SceneLoading, ABrokenEntityCostsOnlyItself) {
+TEST_P(SceneLoading, SkipsBrokenEntities) {
     Write("cut.gim", rig.folder.Read("red.gim"));
     Write("cut.mesh", rig.folder.Read("red.mesh").substr(0, 100));
     file.AddModel("cut.gim", Cell(0));
@@ -294,14 +294,14 @@ TEST_P(SceneLoading, ABrokenEntityCostsOnlyItself) {
     file.AddGroup("all", {0, 1, 2, 3, 4});
     common::LoggedLines::ForFiles().Clear(); // the warnings about the file with the other encoding
     ASSERT_EQ(Load(file), 0);
-    EXPECT_THAT(TakeComplaints(),
+    EXPECT_THAT(TakeWarnings(),
                 AllOf(HasSubstr("entity path is not found"), HasSubstr("Unknown scene object, flag 8!")));
     scene->GetObjectGroup("all", false)->SetProperty(IObjectGroup::kVisibility, 0);
     EXPECT_FALSE(Find("last")->IsVisible());
     EXPECT_EQ(CountModels(), 1);
 }
 
-TEST_P(SceneLoading, SoundsAreHeardWhileTheirSceneIsActive) {
+TEST_P(SceneLoading, SoundsPlayWhileTheirSceneIsActive) {
     SceneFile music;
     music.Add("Audio/FMODProjects/Project", {{"FilePath", "game.fev"}});
     music.Add("Audio/DefaultMusic", {{"Path", "theme.ogg"}, {"EffectPath", "game/wind"}});
@@ -340,7 +340,7 @@ TEST_P(SceneLoading, SoundsAreHeardWhileTheirSceneIsActive) {
     EXPECT_EQ(Load(file), 1);
 }
 
-TEST_F(SceneStage, SmallFilesGiveALightOrAGroup) {
+TEST_F(SceneStage, LoadsLightsAndGroupsFromFiles) {
     Write("way.trk", TrackFile{.times = {0, 9}, .segments = {{}}}.Bytes());
     Write("sun.xml", R"(<Kivo><light Name="sun" Direction="1,0,0" Intensity="2" Track="way.trk"/></Kivo>)");
     ILight &sun = *world.CreateLightFromFile("sun.xml");
@@ -358,7 +358,7 @@ TEST_F(SceneStage, SmallFilesGiveALightOrAGroup) {
 
     EXPECT_EQ(world.LoadObjectGroup("sun.xml"), nullptr);
     EXPECT_FALSE(world.CreateLightFromFile("none.xml") || world.CreateLightFromFile("red.mesh"));
-    EXPECT_THAT(TakeComplaints(), AllOf(HasSubstr("unable to open none.xml"), HasSubstr("unable to read red.mesh")));
+    EXPECT_THAT(TakeWarnings(), AllOf(HasSubstr("unable to open none.xml"), HasSubstr("unable to read red.mesh")));
 }
 
 } // namespace

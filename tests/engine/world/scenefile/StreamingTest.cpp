@@ -4,7 +4,7 @@
 #include "engine/world/scenefile/ChunkGrid.h"
 #include "engine/world/scenefile/StreamedContent.h"
 #include "engine/world/trigger/SceneTrigger.h"
-#include "tests/support/LoaderJam.h"
+#include "tests/support/BlockedLoader.h"
 #include "tests/support/world/SceneStage.h"
 
 namespace kivo::tests {
@@ -53,7 +53,7 @@ protected:
     game::IAsyncLoader &loader = *common::g_interfaces.asyncLoader;
 };
 
-TEST_F(Streaming, ASlipIsToldOnceInEachFileOfALand) {
+TEST_F(Streaming, LogsMistakesOncePerFile) {
     land.header.At("SceneHeader/LODChnk").attributes["ChunkSize"] = 640;
     land.header.Add("Global/BakeInfoTex");
     land.header.Add("Global/Fgo", {{"Mode", 4}});
@@ -68,21 +68,21 @@ TEST_F(Streaming, ASlipIsToldOnceInEachFileOfALand) {
     Open();
     Go(0);
     Settle();
-    const std::string complaints = TakeComplaints();
+    const std::string warnings = TakeWarnings();
     for (const char *slip :
          {"world.scn: unknown element <LODChnk>", "world.scn: unknown element <Fgo>",
           "preload.scn: unknown element <Trakcs>", "0_0.scn: unknown element <Lihgts>",
           "music.scn: unknown attribute Audio.Volume", "music.scn: unknown attribute chunk_0_0.Volume",
           "music.scn: unknown element <AreaRevebs>"})
-        EXPECT_THAT(complaints, HasSubstr(slip));
-    EXPECT_EQ(std::ranges::count(complaints, '\n'), 7) << complaints;
+        EXPECT_THAT(warnings, HasSubstr(slip));
+    EXPECT_EQ(std::ranges::count(warnings, '\n'), 7) << warnings;
 
     files.SetCacheSize(0);
     for (const float x : {5.f, 0.f}) Go(x), Settle();
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
 }
 
-TEST_F(Streaming, ATriggersTargetIsToldOnceNothingCanBringItAnyMore) {
+TEST_F(Streaming, LogsMissingTriggerTargetsAfterLoading) {
     const auto fade = [](const char *target) { return XmlAttributes{{"type", 8}, {"target", target}}; };
     land.header.AddTrigger({}, 2, {fade("1"), fade("nobody")});
     land.chunks[{0, 0}].AddTrigger({}, 2, {fade("0"), fade("1"), fade("noone")});
@@ -90,16 +90,16 @@ TEST_F(Streaming, ATriggersTargetIsToldOnceNothingCanBringItAnyMore) {
     Open();
     Go(0);
     scene->UpdateTriggerPosition({});
-    EXPECT_EQ(TakeComplaints(), "") << "chunk 1 is still to come";
+    EXPECT_EQ(TakeWarnings(), "") << "chunk 1 is still to come";
     Settle();
     for (int i = 0; i < 2; ++i) scene->UpdateTriggerPosition({});
-    const std::string complaints = TakeComplaints();
-    EXPECT_THAT(complaints, HasSubstr("world.scn: Event.target \"nobody\" not found"));
-    EXPECT_THAT(complaints, HasSubstr("0_0.scn: Event.target \"noone\" not found"));
-    EXPECT_EQ(std::ranges::count(complaints, '\n'), 2) << complaints;
+    const std::string warnings = TakeWarnings();
+    EXPECT_THAT(warnings, HasSubstr("world.scn: Event.target \"nobody\" not found"));
+    EXPECT_THAT(warnings, HasSubstr("0_0.scn: Event.target \"noone\" not found"));
+    EXPECT_EQ(std::ranges::count(warnings, '\n'), 2) << warnings;
 }
 
-TEST_F(Streaming, ChunksComeAndGoAroundSeveralViewers) {
+TEST_F(Streaming, LoadsChunksAroundSeveralViewers) {
     EXPECT_EQ(files.AddViewer(), -1);
     land.preload.emplace().AddModel("green.gim", Cell(0));
     land.header.Add("Global/BakeInfoTex");
@@ -133,11 +133,10 @@ TEST_F(Streaming, ChunksComeAndGoAroundSeveralViewers) {
     Settle();
     EXPECT_EQ(CountModels(), 18);
     EXPECT_FALSE(files.RemoveViewer(0) || files.RemoveViewer(second));
-    EXPECT_THAT(TakeComplaints(),
-                testing::AllOf(HasSubstr("unable to remove viewer 0"), HasSubstr("viewer not found")));
+    EXPECT_THAT(TakeWarnings(), testing::AllOf(HasSubstr("unable to remove viewer 0"), HasSubstr("viewer not found")));
 }
 
-TEST_F(Streaming, WhatAViewerWasToldBeforeTheFileCameHolds) {
+TEST_F(Streaming, KeepsViewersThatWereSetBeforeLoading) {
     land.coarseChunks[{1, 0}] = land.coarseChunks[{2, 0}] = {};
     Go(0);
     files.SetViewRange(0, 1400, 0);
@@ -148,7 +147,7 @@ TEST_F(Streaming, WhatAViewerWasToldBeforeTheFileCameHolds) {
     EXPECT_EQ(files.GetTerrainRange(files.AddViewer()), 80);
 }
 
-TEST_F(Streaming, AMovedWorldTakesAlongWhatIsCachedAndWhatIsOnItsWay) {
+TEST_F(Streaming, MovingTheWorldMovesCachedAndLoadingChunks) {
     Save("bush", ModelFile::Of(Shape::Square(), Paint(kGreen)));
     for (const int x : {0, 1, 2}) {
         SceneFile &chunk = land.chunks[{x, 0}];
@@ -167,7 +166,7 @@ TEST_F(Streaming, AMovedWorldTakesAlongWhatIsCachedAndWhatIsOnItsWay) {
     const Vector3 way = {1000.5f, 3, -70};
     const auto go = [&](int chunk) { files.SetViewerPosition(0, way + Vector3{640.f * float(chunk), 0, 0}); };
     {
-        const LoaderJam jam;
+        const BlockedLoader blockedLoader;
         Go(2);
         scene->TranslateAll(way); // also moves the camera
     }
@@ -183,7 +182,7 @@ TEST_F(Streaming, AMovedWorldTakesAlongWhatIsCachedAndWhatIsOnItsWay) {
     EXPECT_TRUE(files.GetChunkAt(way + Vector3{1000, 0, 0}, x, z) && x == 2 && z == 0);
 }
 
-TEST_F(Streaming, PlantsComeAndGoWithTheirChunk) {
+TEST_F(Streaming, PlantsBelongToTheirChunk) {
     Save("bush", ModelFile::Of(Shape::Square(), Paint(kGreen)));
     land.chunks[{1, 0}].AdmitPlants("bush.gim", 1);
     land.chunks[{1, 0}].AddPlant("bush.gim", Cell(2) - Vector3{640, 0, 0});
@@ -198,7 +197,7 @@ TEST_F(Streaming, PlantsComeAndGoWithTheirChunk) {
     }
 }
 
-TEST_F(Streaming, ACachedChunkComesBackWithItsGroupsButNotWithWhatWasDestroyed) {
+TEST_F(Streaming, CachedChunksKeepTheirGroups) {
     SceneFile &home = land.chunks[{0, 0}];
     home.AddModel("green.gim", {}, {{"Name", "doomed"}});
     home.AddGroup("village", {0, 1});
@@ -231,12 +230,12 @@ TEST_F(Streaming, ACachedChunkComesBackWithItsGroupsButNotWithWhatWasDestroyed) 
     EXPECT_TRUE(audio.sounds[1].isReleased);
 }
 
-TEST_F(Streaming, WhatIsLeftBehindIsCancelledButNotTheCoarseLevel) {
+TEST_F(Streaming, CancelsChunksThatAreOutOfRange) {
     land.coarseChunks[{2, 0}] = {};
     Open();
     files.SetViewRange(0, 1, 0);
     {
-        const LoaderJam jam;
+        const BlockedLoader blockedLoader;
         Go(0), Go(1), Go(0);
         EXPECT_EQ(loader.GetTaskCount(), 4u);
         scene->Update(0);
@@ -248,13 +247,13 @@ TEST_F(Streaming, WhatIsLeftBehindIsCancelledButNotTheCoarseLevel) {
     EXPECT_EQ(Nodes(), "0_0 l1_2_0 ");
     EXPECT_EQ(CountModels(), 1);
 
-    const LoaderJam jam;
+    const BlockedLoader blockedLoader;
     Go(5);
     std::exchange(scene, nullptr)->Release();
     EXPECT_EQ(loader.GetTaskCount(), 0u);
 }
 
-TEST_F(Streaming, CoarsePartsMakeWayForTheirChunks) {
+TEST_F(Streaming, ChunksReplaceLowDetailParts) {
     ModelFile coarse;
     for (const int x : {0, 1}) coarse.Add(Shape::Square().Moved(Cell(x)), Paint(kBlue), std::to_string(x) + "_0");
     land.coarseChunks[{0, 0}].AddModel(Save("coarse", coarse), {});
@@ -268,7 +267,7 @@ TEST_F(Streaming, CoarsePartsMakeWayForTheirChunks) {
     EXPECT_EQ(Nodes(), "");
 }
 
-TEST_F(Streaming, ANodeIsBuiltOverFramesAndEntersWhole) {
+TEST_F(Streaming, BuildsChunksOverSeveralFrames) {
     for (int i = 0; i < 50; ++i)
         land.chunks[{0, 0}].AddModel("red.gim", {}, {{"Flag", SceneFile::kModel | SceneFile::kUnique}});
     Open();
@@ -282,7 +281,7 @@ TEST_F(Streaming, ANodeIsBuiltOverFramesAndEntersWhole) {
     EXPECT_EQ(CountModels(), 51);
 }
 
-TEST_F(Streaming, ALandGoesWithAllThatItHasBrought) {
+TEST_F(Streaming, UnloadingRemovesEverything) {
     land.preload.emplace().AddModel("green.gim", Cell(0));
     land.header.Add("Global/BakeInfoTex");
     land.header.AddTrigger({}, 1, {});
@@ -300,7 +299,7 @@ TEST_F(Streaming, ALandGoesWithAllThatItHasBrought) {
     }
 }
 
-TEST_F(Streaming, ALandStandsAsAWholeWhereItIsLoaded) {
+TEST_F(Streaming, AChunkedWorldCanBeMoved) {
     land.preload.emplace().AddModel("green.gim", {}, {{"Name", "preload"}});
     land.header.Add("Global/BakeInfoTex");
     land.header.Add("Global/AmbientLight");
@@ -323,21 +322,21 @@ TEST_F(Streaming, ALandStandsAsAWholeWhereItIsLoaded) {
     for (const float x : {NAN, 1e30f}) {
         placement.MakeTranslation(x, 3, 0);
         EXPECT_FALSE(files.AddSceneFile("world.scn", nullptr, &placement));
-        EXPECT_THAT(TakeComplaints(), HasSubstr("The terrain is too far away: world.scn"));
+        EXPECT_THAT(TakeWarnings(), HasSubstr("The terrain is too far away: world.scn"));
     }
 
     const math3d::Matrix turned = {{{0, 0, -1, 0}, {0, 1, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}}};
     EXPECT_FALSE(files.AddSceneFile("world.scn", nullptr, &turned));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("A terrain cannot be rotated or scaled: world.scn"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("A terrain cannot be rotated or scaled: world.scn"));
     EXPECT_EQ(Nodes(), "1_0 ");
 }
 
-TEST_F(Streaming, ABrokenChunkIsAskedForAgain) {
+TEST_F(Streaming, RetriesABrokenChunk) {
     Open();
     Write("world_content/1_0.scn", "<Kivo");
     Go(0);
     EXPECT_EQ(Nodes(), "-1_0 0_0 ");
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Failed to load scene file: world_content/1_0.scn"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Failed to load scene file: world_content/1_0.scn"));
     Open();
     EXPECT_EQ(Nodes(), "-1_0 0_0 1_0 ");
 
@@ -346,7 +345,7 @@ TEST_F(Streaming, ABrokenChunkIsAskedForAgain) {
     EXPECT_TRUE(files.IsChunkLoaded(0, 1));
 }
 
-TEST_F(Streaming, FilesWithBoundsComeWhenAViewerIsNear) {
+TEST_F(Streaming, FilesWithBoundsLoadNearAViewer) {
     SceneFile house;
     house.SetBounds({0, 0, 2000}, {10, 10, 10});
     house.AddModel("red.gim", {0, 0, 2000}, {{"Name", "house"}});
@@ -366,7 +365,7 @@ TEST_F(Streaming, FilesWithBoundsComeWhenAViewerIsNear) {
     EXPECT_EQ(Find("house")->GetSpaceNode()->GetWorldPosition(), Vector3(2000, 0, 0));
     Write("world.scn", land.Files("world.scn").at("world.scn"));
     EXPECT_FALSE(files.AddSceneFile("world.scn", nullptr, nullptr));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("can not add two \"big scene file\""));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("can not add two \"big scene file\""));
     files.Unload(id);
     files.SetViewerPosition(0, {1400, 0, 0});
     EXPECT_EQ(Nodes(), "");
@@ -377,20 +376,20 @@ TEST_F(Streaming, FilesWithBoundsComeWhenAViewerIsNear) {
                                         {"red.gim", "Invalid scene file: red.gim"},
                                         {"none.scn", "Unable to open file none.scn"}}) {
         EXPECT_FALSE(files.AddSceneFile(path, &id, nullptr));
-        EXPECT_THAT(TakeComplaints(), HasSubstr(message));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(message));
     }
 }
 
 // Chunked terrain at a position or at the origin, and another scene file. The game loads that file before the terrain,
 // in the same frame, when its chunks are loaded, or when they have been released again.
 enum class Moment { Before, AtOnce, Later, WhenAllIsFar };
-class LandAndNeighbour : public Streaming, public testing::WithParamInterface<std::tuple<bool, Moment>> {
+class TerrainAndSecondFile : public Streaming, public testing::WithParamInterface<std::tuple<bool, Moment>> {
 protected:
-    struct Neighbour {
+    struct SecondFile {
         bool isStreamed, hasBounds, hasGlobal, hasEnvironment;
     };
 
-    LandAndNeighbour() {
+    TerrainAndSecondFile() {
         if (std::get<0>(GetParam())) place = {800, 3, -50};
         land.preload.emplace().AddModel("green.gim", {}, {{"Name", "preload"}});
         land.header = Describe(7, "255,0,255,0");
@@ -407,13 +406,13 @@ protected:
         file.Add(holder + "LODConfig/Level", {{"InvisibleDistance", value}}).value = "small";
         return file;
     }
-    int32_t OpenLand() {
+    int32_t OpenTerrain() {
         math3d::Matrix placement;
         placement.MakeTranslation(place.x, place.y, place.z);
         return Open(&placement);
     }
     // Loads a yard in the center chunk. If it is streamed and has no bounds, only its settings are used.
-    int32_t OpenNeighbour(const Neighbour &kind) {
+    int32_t OpenSecondFile(const SecondFile &kind) {
         SceneFile file = kind.hasEnvironment ? Describe(2, "255,255,0,0", "Scene/") : SceneFile();
         if (kind.hasGlobal) file.At("Scene/Global").attributes["ContentPath"] = "house";
         if (kind.hasGlobal) file.At("Scene/Global/BakeInfoTex");
@@ -460,16 +459,16 @@ protected:
 
     Vector3 place;
 };
-INSTANTIATE_TEST_SUITE_P(, LandAndNeighbour,
+INSTANTIATE_TEST_SUITE_P(, TerrainAndSecondFile,
                          testing::Combine(testing::Bool(), testing::Values(Moment::Before, Moment::AtOnce,
                                                                            Moment::Later, Moment::WhenAllIsFar)));
 
-TEST_P(LandAndNeighbour, EachKeepsWhatIsItsOwn) {
+TEST_P(TerrainAndSecondFile, EachKeepsItsOwnObjects) {
     const std::string alone = "-1 0 1 preload | 4 5 6 preload | -1 0 1 preload | ";
     const std::string settings = "world_content FF00FF00 fog 7 lights 1 start 7 small 7 chunks 0";
     const Moment moment = std::get<1>(GetParam());
     for (int bits = 0; bits < 16; ++bits) {
-        const Neighbour kind = {bool(bits & 1), bool(bits & 2), bool(bits & 4), bool(bits & 8)};
+        const SecondFile kind = {bool(bits & 1), bool(bits & 2), bool(bits & 4), bool(bits & 8)};
         SCOPED_TRACE(testing::Message() << "streamed " << kind.isStreamed << " bounds " << kind.hasBounds << " global "
                                         << kind.hasGlobal << " environment " << kind.hasEnvironment);
         const bool showsHouse = !kind.isStreamed || kind.hasBounds, comesFar = !kind.isStreamed;
@@ -479,20 +478,20 @@ TEST_P(LandAndNeighbour, EachKeepsWhatIsItsOwn) {
         for (const bool landGoesFirst : {false, true}) {
             int32_t house = -1, id = -1;
             if (moment == Moment::Before) {
-                house = OpenNeighbour(kind);
+                house = OpenSecondFile(kind);
                 if (kind.isStreamed && kind.hasBounds) {
                     EXPECT_FALSE(files.AddSceneFile("world.scn", nullptr, nullptr));
-                    EXPECT_THAT(TakeComplaints(), HasSubstr("can not add two \"big scene file\""));
+                    EXPECT_THAT(TakeWarnings(), HasSubstr("can not add two \"big scene file\""));
                     files.Unload(house);
                     continue;
                 }
             }
-            id = OpenLand();
+            id = OpenTerrain();
             if (moment == Moment::Later) GoTo(0);
             if (moment == Moment::WhenAllIsFar) GoTo(0), GoTo(50);
-            if (moment != Moment::Before) house = OpenNeighbour(kind);
+            if (moment != Moment::Before) house = OpenSecondFile(kind);
             const bool isLost = moment != Moment::Before && !showsHouse;
-            EXPECT_THAT(TakeComplaints(),
+            EXPECT_THAT(TakeWarnings(),
                         HasSubstr(isLost ? "Invalid scene which has no bounding attribute: house.scn!" : ""));
 
             EXPECT_EQ(Visit(), both);
@@ -519,7 +518,7 @@ struct FakeContent : Interface {
     std::map<uint32_t, float> places;
 };
 
-TEST_F(Streaming, TerrainAndNavigationFollowTheViewersAlsoWhenTheyComeLater) {
+TEST_F(Streaming, TerrainAndNavigationFollowTheViewers) {
     struct Terrain final : FakeContent<IStreamedTerrain> {
         float GetProgress() const override { return progress; }
         bool HasChunk(int32_t, int32_t) const override { return false; }
@@ -570,7 +569,7 @@ TEST_F(Streaming, TerrainAndNavigationFollowTheViewersAlsoWhenTheyComeLater) {
     files.SetStreamedTerrain(nullptr);
 }
 
-TEST_F(Streaming, ALoadingScreenWaitsForShadersAlsoWithoutAFile) {
+TEST_F(Streaming, TheLoadingProgressIncludesShaders) {
     for (const bool hasFile : {false, true}) {
         if (hasFile) Open(), Settle();
         {
@@ -589,7 +588,7 @@ ChunkGrid ReadGrid(const std::string &text) {
     return grid;
 }
 
-TEST(ChunkGrid, AHeaderOfAnyLengthAndSizeIsRead) {
+TEST(ChunkGrid, ReadsHeadersOfAnySize) {
     const ChunkGrid grid =
         ReadGrid(R"(<H ChunkRecord="80000001a" ChunkSize="0.5"><LODChunk ChunkRecord="1,-2,3"/></H>)");
     std::string found;
@@ -599,7 +598,7 @@ TEST(ChunkGrid, AHeaderOfAnyLengthAndSizeIsRead) {
     EXPECT_EQ(std::pair(grid.GetSize(0), grid.GetSize(1)), std::pair(640.f, 1920.f));
 }
 
-TEST(ChunkGrid, RingsGoRowsFirstAndAllOfThemAreKept) {
+TEST(ChunkGrid, ListsChunksInRings) {
     const ChunkGrid grid = ReadGrid("<H ChunkRecord=\"" + std::string(30000, 'F') + "\"/>");
     std::string order;
     for (const ChunkId &chunk : grid.ListAround({}, 800)) order += chunk.GetName() + ' ';

@@ -37,7 +37,7 @@ protected:
     SceneEnvironment &environment = scene->GetEnvironment();
 };
 
-TEST_F(Triggers, AmbientLightBlendsForTheFirstVisitAlone) {
+TEST_F(Triggers, AmbientLightBlendsOnlyOnTheFirstVisit) {
     LoadWith(Kind::Ambient, {{"value0", kRed}, {"function", 1}});
     Enter();
     Wait(1000);
@@ -64,7 +64,7 @@ TEST_F(Triggers, AmbientLightBlendsForTheFirstVisitAlone) {
               std::pair(kWhite, 0xFF000000));
 }
 
-TEST_F(Triggers, FogBlendsTheValuesThatAreGiven) {
+TEST_F(Triggers, FogBlendsOnlyGivenValues) {
     scene->SetFogParams({.color = kBlue, .start = 7, .custom0 = 100});
     LoadWith(Kind::Fog, {{"value0", kGreen}, {"value2", 500u}, {"function", 1}});
     const auto state = [&fog = environment.fog] {
@@ -82,7 +82,7 @@ TEST_F(Triggers, FogBlendsTheValuesThatAreGiven) {
     EXPECT_EQ(state(), std::tuple(0, 7, 100));
 }
 
-TEST_F(Triggers, ABlendOfTheEnvironmentChangesWhatAFogReturnsTo) {
+TEST_F(Triggers, AnEnvironmentBlendChangesTheOriginalFog) {
     scene->SetFogParams({.mode = FogDesc::kLinear, .color = kBlue, .end = 50});
     LoadWith(Kind::Fog, {{"value0", kGreen}});
     Enter();
@@ -96,7 +96,7 @@ TEST_F(Triggers, ABlendOfTheEnvironmentChangesWhatAFogReturnsTo) {
     EXPECT_EQ(environment.fog.color.current, math3d::ToColor(kRed));
 }
 
-TEST_F(Triggers, ALightBlendsAndComesBack) {
+TEST_F(Triggers, LightsBlendAndReturn) {
     file.AddLight("Scene", {{"Name", "lamp"}}, {0, 0, 1, 1});
     LoadWith(Kind::Light, {{"target", "lamp"}, {"value0", kRed}});
     const render::ILightBase &lamp = Find<ILight>("lamp", TypeId::kLight)->GetRenderLight();
@@ -107,7 +107,7 @@ TEST_F(Triggers, ALightBlendsAndComesBack) {
     EXPECT_EQ(lamp.GetDiffuse(), (Color{0, 0, 1, 1}));
 }
 
-TEST_F(Triggers, AGroupFadesOutAndIn) {
+TEST_F(Triggers, GroupsFadeOutAndIn) {
     for (const int column : {0, 1}) file.AddModel("red.gim", Cell(column));
     file.AddModel("green.gim", Cell(2));
     file.AddModel("red.gim", Cell(3));
@@ -134,7 +134,7 @@ TEST_F(Triggers, AGroupFadesOutAndIn) {
     EXPECT_EQ(Show().At(24, 8), Rgb(kRed, 3));
 }
 
-TEST_F(Triggers, ARouteCarriesModelsAndInstancesRoundAndRound) {
+TEST_F(Triggers, RoutesMoveModelsAndInstances) {
     for (const int column : {0, 1}) file.AddModel("red.gim", Cell(column));
     file.AddModel("green.gim", Cell(2));
     file.AddGroup("boats", {0, 1, 2});
@@ -161,7 +161,7 @@ TEST_F(Triggers, ARouteCarriesModelsAndInstancesRoundAndRound) {
     EXPECT_EQ(Row(), "g.....rr");
 }
 
-TEST_F(Triggers, WhatAnEventCannotDoIsTold) {
+TEST_F(Triggers, LogsInvalidEvents) {
     common::LoggedLines::ForFiles().Clear();
     file.AddModel("red.gim", {}, {{"Name", "gate"}});
     const auto fade = [](const char *target) {
@@ -169,17 +169,17 @@ TEST_F(Triggers, WhatAnEventCannotDoIsTold) {
     };
     file.AddTrigger({100, 0, 0}, 2, {{{"type", 11}}, fade("gate"), fade("gaet"), fade("later")});
     ASSERT_EQ(Load(file), 0);
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr(".scn: Event.type cannot be \"11\""));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr(".scn: Event.type cannot be \"11\""));
     EXPECT_EQ(scene->GetTrigger(0)->GetEventCount(), 3u);
     IModel *later = world.CreateModel("red.gim"); // like a script
     later->SetName("later");
     scene->AddObject(later);
     Find("gate")->GetSpaceNode()->Release();
     for (int visit = 0; visit < 2; ++visit) Enter(), Leave();
-    EXPECT_THAT(TakeComplaints(), testing::EndsWith(".scn: Event.target \"gaet\" not found\n"));
+    EXPECT_THAT(TakeWarnings(), testing::EndsWith(".scn: Event.target \"gaet\" not found\n"));
 }
 
-TEST_F(Triggers, AModelPlaysAndHidesAtTheEnd) {
+TEST_F(Triggers, ModelsPlayAnAnimationAndHide) {
     ModelFile hero = ModelFile::Of(Shape::Square(), Paint(kRed));
     hero.mesh.bones = {{"root"}};
     hero.sections = {{"GisFiles", {}, {}, {{"Gis", {{"value", "hero.gis"}}}}}};
@@ -198,7 +198,7 @@ TEST_F(Triggers, AModelPlaysAndHidesAtTheEnd) {
     EXPECT_FALSE(Find("hero")->IsVisible()) << "nobody has shown it since";
 }
 
-TEST_F(Triggers, AnEffectOfTheFileIsToggledAndFaded) {
+TEST_F(Triggers, EffectsCanBeToggledAndFaded) {
     Write("fire.sfx", R"(<FxGroup Loop="true"><Dummy Name="flame" FxLifeSpan="100"/></FxGroup>)");
     file.AddEffect("fire.sfx", {1, 2, 3}, {{"Name", "fire"}});
     file.AddTrigger({200, 0, 0}, 2, {{{"type", int32_t(Kind::Visibility)}, {"target", "fire"}}});
@@ -220,7 +220,7 @@ TEST_F(Triggers, AnEffectOfTheFileIsToggledAndFaded) {
 }
 
 // The player can leave the triggers in any order.
-TEST_F(Triggers, OfSeveralWishesTheLastIsHeardAndTheScenesOwnComesBack) {
+TEST_F(Triggers, TheLastActiveTriggerWins) {
     scene->SetFogParams({.color = kWhite});
     file.AddLight("Scene", {{"Name", "lamp"}}, {1, 1, 1, 1});
     for (const auto &[x, color] : {std::pair(10.f, kRed), {13.f, kGreen}}) {
@@ -260,7 +260,7 @@ TEST_F(Triggers, OfSeveralWishesTheLastIsHeardAndTheScenesOwnComesBack) {
     EXPECT_EQ(environment.backgroundColor, kBlue);
 }
 
-TEST_F(Triggers, TheOneThatIsLeftRunsBeforeTheOneThatIsEntered) {
+TEST_F(Triggers, LeavingATriggerRunsBeforeEnteringAnother) {
     for (const auto &[x, color] : {std::pair(0.f, kGreen), {3.f, kBlue}}) {
         ISceneTrigger &trigger = *scene->CreateTrigger();
         // A box that is long along the world's x axis.

@@ -15,8 +15,8 @@ void FuzzOne(std::span<const uint8_t> input) {
     world::ChunkGrid grid;
     grid.Read(header);
     for (const int32_t lod : {0, 1})
-        for (const float place : {0.f, -1e4f, 9e7f, 1e30f})
-            if (const auto center = grid.WorldToChunk({place, 0, place}, lod))
+        for (const float position : {0.f, -1e4f, 9e7f, 1e30f})
+            if (const auto center = grid.WorldToChunk({position, 0, position}, lod))
                 for (const world::ChunkId &chunk : grid.ListAround(*center, lod ? 1e30f : 800))
                     if (!grid.HasChunk(chunk)) std::abort();
 }

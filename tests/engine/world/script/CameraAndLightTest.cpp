@@ -8,7 +8,7 @@ using namespace kivo::tests;
 using ScriptCameras = WorldScriptTest;
 using ScriptLights = WorldScriptTest;
 
-TEST_F(ScriptCameras, JoinTheSceneThatTheyAreGiven) {
+TEST_F(ScriptCameras, JoinTheirScene) {
     Run("idle, active, free = world.camera(False, scene), world.camera(scn=scene, active=True), world.camera(True, 5)\n"
         "dead = world.scene(); dead.destroy()");
     Expect({
@@ -25,7 +25,7 @@ TEST_F(ScriptCameras, JoinTheSceneThatTheyAreGiven) {
     });
 }
 
-TEST_F(ScriptCameras, Project) {
+TEST_F(ScriptCameras, ProjectPoints) {
     Run("from math import pi\n"
         "c = scene.create_camera()\n"
         "c.set_perspect(90, 2, 1, 100)\n"
@@ -62,7 +62,7 @@ TEST_F(ScriptCameras, Project) {
     });
 }
 
-TEST_F(ScriptLights, AreMadeByType) {
+TEST_F(ScriptLights, HaveATypeAndAScene) {
     Run("dead = world.scene(); dead.destroy()");
     Expect({
         {"[world.light(t, None).type for t in 1, 2, 3], world.light(1, 'no scene').get_scene()", "([1, 2, 3], None)"},
@@ -80,7 +80,7 @@ TEST_F(ScriptLights, AreMadeByType) {
         EXPECT_EQ(static_cast<world::ILight &>(ObjectOf(sun)).GetShadowDepthBias(), 0.0002f);
 }
 
-TEST_F(ScriptLights, KeepWhatIsSet) {
+TEST_F(ScriptLights, KeepTheirSettings) {
     Run(R"(
 l = scene.create_light(world.LIGHT_TYPE_SPOT)
 values = dict(intensity=2.5, range=30.0, cutoff_power=1.5, shadow_width=3.0, shadow_alpha=0.25, shadow_quality=2,

@@ -63,7 +63,7 @@ protected:
 
 } // namespace
 
-TEST_F(ScriptLoading, AResourceLoadsAtOnce) {
+TEST_F(ScriptLoading, LoadsAResourceImmediately) {
     Expect({
         {"[(r, r.state) for r in world.create_res_object('a.gim'), world.create_res_object('b', world.RES_TYPE_MESH)]",
          "[(a.gim, 2), (b, 2)]"},
@@ -74,7 +74,7 @@ TEST_F(ScriptLoading, AResourceLoadsAtOnce) {
     });
 }
 
-TEST_F(ScriptLoading, AResourceLoadsInTheBackground) {
+TEST_F(ScriptLoading, LoadsAResourceInTheBackground) {
     Run("task = world.create_res_object('a.gim', 0, 2, lambda r: hear(r, task.valid), None)\n"
         "world.create_res_object('b.gim', 0, 255, hear, 'data')\n"
         "world.create_res_object('bad.gim', 0, 1, hear)\n"
@@ -93,7 +93,7 @@ TEST_F(ScriptLoading, AResourceLoadsInTheBackground) {
     EXPECT_EQ(live, 2);
 }
 
-TEST_F(ScriptLoading, AScriptMayAskInOneFrameUntilATaskIsDone) {
+TEST_F(ScriptLoading, ATaskEndsInTheNextFrame) {
     Run("task = create_async('left.gim', hear)");
     FinishLoads();
     game.events.Process();
@@ -103,7 +103,7 @@ TEST_F(ScriptLoading, AScriptMayAskInOneFrameUntilATaskIsDone) {
     ++common::AsyncData::finishedWork;
 }
 
-TEST_F(ScriptLoading, APreloadLastsAsLongAsItsTaskObjectAndEndsWithoutIt) {
+TEST_F(ScriptLoading, APreloadLastsAsLongAsItsTask) {
     Run("task = world.create_res_object('kept.gim', 0, 2)");
     EXPECT_FALSE(game.events.FindIf([](common::IEvent *) { return true; }));
     Run("world.create_res_object('dropped.gim', 0, 2)");
@@ -115,7 +115,7 @@ TEST_F(ScriptLoading, APreloadLastsAsLongAsItsTaskObjectAndEndsWithoutIt) {
     EXPECT_EQ(live, 0);
 }
 
-TEST_F(ScriptLoading, APreloadMayOutlastTheLoader) {
+TEST_F(ScriptLoading, APreloadMayOutliveTheLoader) {
     Run("task = world.create_res_object('late.gim', 0, 2)");
     loader.Shutdown();
     Expect({{"task.state", "0"}});
@@ -123,7 +123,7 @@ TEST_F(ScriptLoading, APreloadMayOutlastTheLoader) {
     Expect({{"world.create_res_object('other.gim', 0, 2).cancel(), task.valid", "(None, True)"}});
 }
 
-TEST_F(ScriptLoading, AnObjectIsMadeOnTheMainThread) {
+TEST_F(ScriptLoading, CreatesObjectsOnTheMainThread) {
     Expect({
         {"create_async('a.gim', hear, None, 0)", "TypeError: ASYNC_NONE is invalid!"},
         {"create_async('a.gim', None)", "TypeError: Invalid callback!"},

@@ -16,7 +16,7 @@ using namespace kivo::tests;
 using ScriptScenes = WorldScriptTest;
 using ScriptSettings = WorldScriptTest;
 
-TEST_F(ScriptScenes, TheActiveOneLivesWithoutAScript) {
+TEST_F(ScriptScenes, TheActiveSceneNeedsNoReference) {
     Run("class Level(world.scene): pass\n"
         "level = Level(half_size=vector(1, 2, 3))\n"
         "level.title, gone, lamp = 'cave', weakref.ref(level), level.create_light(1)\n"
@@ -93,7 +93,7 @@ TEST_F(ScriptScenes, GroupTheirObjects) {
                 !group.GetProperty(world::IObjectGroup::kVisibility));
 }
 
-TEST_F(ScriptScenes, KeepTheirEnvironment) {
+TEST_F(ScriptScenes, HaveAnEnvironment) {
     Expect({
         {"scene.set_fog(1, 4, 0x80ff7f01), scene.get_fog() == (1, 4, 0x80ff7f01, 0, 1, 1, 0, 0, 1)", "(None, True)"},
         {"scene.set_fog(2, 5, 3, 4, 5, 6, 7, 8, 9), scene.get_fog()",
@@ -114,7 +114,7 @@ TEST_F(ScriptScenes, KeepTheirEnvironment) {
     EXPECT_EQ(scene->GetFog().custom1, 8);
 }
 
-TEST_F(ScriptScenes, AreUpdatedAndDrawnOnDemand) {
+TEST_F(ScriptScenes, CanBeUpdatedAndDrawnManually) {
     auto *probe = new Probe;
     probe->needsUpdate = true;
     Place(*scene, probe, {0, 0, 5}).Record(journal, {"update", "opaque"});
@@ -161,7 +161,7 @@ def tell(hit): return hit[0] and (hit[0].name, round(hit[1], 3)) + hit[2:]
     Expect({{"[scene.hit_models_by_ray(start, way, 1, None, only)[0].name for only in 1, 0]", "['1', '0']"}});
 }
 
-TEST_F(ScriptScenes, PickUnderAPixel) {
+TEST_F(ScriptScenes, PickObjectsAtAPixel) {
     Run("near, far, one = model('near', scene), model('far', scene), vector(1, 1, 1)\n"
         "near.position, far.position = vector(0, 0, 10), vector(0, 0, 20)\n"
         "scene.add_to_group(far, 'g')");
@@ -184,7 +184,7 @@ TEST_F(ScriptScenes, PickUnderAPixel) {
     });
 }
 
-TEST_F(ScriptScenes, BearWhatOlderScriptsCall) {
+TEST_F(ScriptScenes, SupportFunctionsOfOldScripts) {
     Expect({
         {"scene.clear(1), scene.get_lod_group(), scene.set_weather('rain'), scene.bsp_tree",
          "(None, None, None, None)"},
@@ -197,7 +197,7 @@ TEST_F(ScriptScenes, BearWhatOlderScriptsCall) {
 }
 
 // The renderer of this test draws no lines. The test game `world` drags the gizmos.
-TEST_F(ScriptScenes, HaveGizmosThatAreHiddenAtFirst) {
+TEST_F(ScriptScenes, HaveGizmos) {
     Expect({
         {"scene.gizmo_is_visible(0), scene.gizmo_set_visible(0, True), scene.gizmo_is_visible(0)",
          "(False, None, True)"},
@@ -212,7 +212,7 @@ TEST_F(ScriptScenes, HaveGizmosThatAreHiddenAtFirst) {
     EXPECT_THAT(axis(), IsNear({1, 0, 0}));
 }
 
-TEST_F(ScriptSettings, OtherModulesGetTheTypesAndASecondLoadKeepsThem) {
+TEST_F(ScriptSettings, ASecondLoadKeepsTheTypes) {
     world::CreateWorldModule();
     const world::IPyWorld &types = world::GetPyWorld();
     EXPECT_EQ(types.GetSceneType(), Py_TYPE(PyDict_GetItemString(Globals(), "scene")));
@@ -220,7 +220,7 @@ TEST_F(ScriptSettings, OtherModulesGetTheTypesAndASecondLoadKeepsThem) {
     EXPECT_TRUE(types.IsValid());
 }
 
-TEST_F(ScriptSettings, ReachTheWorld) {
+TEST_F(ScriptSettings, AffectTheWorld) {
     Expect({
         {"world.enable_auto_anim(False); world.enable_update_normal(0); world.enable_async_socket_loading()", ""},
         {"world.set_perspect_camera_sort(world.SORT_CAMERA_Z_RANGE); world.hide_scene_detail()", ""},
@@ -254,7 +254,7 @@ TEST_F(ScriptSettings, ReachTheWorld) {
     EXPECT_EQ(world::WorldController::Instance().GetSkeletonDistanceSq(1), 400);
 }
 
-TEST_F(ScriptSettings, PlayedEffectsAreRecorded) {
+TEST_F(ScriptSettings, RecordPlayedEffects) {
     Run("world.record_sfx_path(True)");
     for (const char *path : {"b.sfx", "a.sfx", "", "b.sfx"}) world::RecordSfxPath(path);
     Expect({{"world.get_sfx_path_played(), world.get_sfx_path_played()", "(('b.sfx', 'a.sfx'), ())"}});

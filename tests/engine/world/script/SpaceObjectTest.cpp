@@ -6,7 +6,7 @@ using namespace kivo::tests;
 
 using ScriptObjects = WorldScriptTest;
 
-TEST_F(ScriptObjects, ArePlacedAndTurned) {
+TEST_F(ScriptObjects, HavePositionRotationAndScale) {
     Run("from math import pi\n"
         "parent, child = model('parent', scene), model('child')\n"
         "child.set_parent(parent)\n"
@@ -37,7 +37,7 @@ TEST_F(ScriptObjects, ArePlacedAndTurned) {
     EXPECT_TRUE(log.Has("please set object.world_transformation instead of object.matrix"));
 }
 
-TEST_F(ScriptObjects, KeepFlagsNamesAndAttributes) {
+TEST_F(ScriptObjects, HaveFlagsNamesAndAttributes) {
     Run("m, free = model('m', scene), model()");
     Expect({
         {"m.inherit_flag == world.INHERIT_ALL_FLAG == -257, m.get_attr_list(), m.filename", "(True, (), '')"},
@@ -52,7 +52,7 @@ TEST_F(ScriptObjects, KeepFlagsNamesAndAttributes) {
     });
 }
 
-TEST_F(ScriptObjects, RefuseWhatIsWrong) {
+TEST_F(ScriptObjects, RefuseInvalidValues) {
     Run("m, free, dead, v, zero = model('m', scene), model(), model(), vector(1, 0, 0), vector(0, 0, 0)\n"
         "dead.destroy()");
     Expect({
@@ -86,7 +86,7 @@ TEST_F(ScriptObjects, RefuseWhatIsWrong) {
     });
 }
 
-TEST_F(ScriptObjects, InASceneKeepTheirWrappersAndOutsideDieWithThem) {
+TEST_F(ScriptObjects, KeepTheirWrappersOnlyInAScene) {
     const world::CameraFactory &cameras = world::CameraFactory::Instance();
     Run("class Eye(world.camera): pass\n"
         "eye = Eye(True, scene)\n"
@@ -103,7 +103,7 @@ TEST_F(ScriptObjects, InASceneKeepTheirWrappersAndOutsideDieWithThem) {
     Expect({{"gone(), child.valid, scene.active_camera", "(None, False, None)"}});
 }
 
-TEST_F(ScriptObjects, ThatLeftWithoutAScriptGetANewWrapper) {
+TEST_F(ScriptObjects, GetANewWrapperIfTheFirstWasDeleted) {
     Run("m = model('m', scene); gone = weakref.ref(m)");
     world::ISpaceObject &object = ObjectOf("m");
     Run("del m");
@@ -113,7 +113,7 @@ TEST_F(ScriptObjects, ThatLeftWithoutAScriptGetANewWrapper) {
     Expect({{"type(scene.get_model('m')) is model, scene.get_model('m') is scene.get_model('m')", "(True, True)"}});
 }
 
-TEST_F(ScriptObjects, ASecondInitReplacesTheObjectAndAFailedOneKeepsIt) {
+TEST_F(ScriptObjects, ASecondInitReplacesTheObject) {
     Run("dead = world.scene(); dead.destroy()\n"
         "lamp = world.light(1, scene); first = lamp.name");
     Expect({
@@ -125,7 +125,7 @@ TEST_F(ScriptObjects, ASecondInitReplacesTheObjectAndAFailedOneKeepsIt) {
     });
 }
 
-TEST_F(ScriptObjects, WhatRunsAtTheirEndMayDestroyAnything) {
+TEST_F(ScriptObjects, DestructorsMayDestroyAnything) {
     Run(R"(
 seen = []
 class Vandal(world.camera):
@@ -146,7 +146,7 @@ del root
     Expect({{"seen, other.valid, leaf.valid", "([False, False, False, True], False, False)"}});
 }
 
-TEST_F(ScriptObjects, MoveAndTellOfTheirArrival) {
+TEST_F(ScriptObjects, MoveToATargetAndReportTheArrival) {
     Run("heard = []\n"
         "m = model('m', scene)\n"
         "m.move_to(vector(10, 0, 0), 1, lambda *arguments: heard.append(arguments), 'data', vector(2, 0, 0))");
@@ -165,7 +165,7 @@ TEST_F(ScriptObjects, MoveAndTellOfTheirArrival) {
     Expect({{"heard[1:] == [(m, None)]", "True"}});
 }
 
-TEST_F(ScriptObjects, AnArrivalMayRaiseOrDestroyAll) {
+TEST_F(ScriptObjects, ArrivalCallbacksMayRaiseOrDestroyEverything) {
     Run(R"(
 class Data(object): pass
 data = Data()
@@ -181,7 +181,7 @@ del data
     Expect({{"errors, gone()", "(['ZeroDivisionError', 'TypeError'], None)"}});
 }
 
-TEST_F(ScriptObjects, AreUpdatedAndToldOfAMoveOnDemand) {
+TEST_F(ScriptObjects, CanBeUpdatedManually) {
     Run("m = model('m', scene)");
     auto &model = static_cast<FakeModel &>(ObjectOf("m"));
     model.Record(journal, {"update"});
@@ -192,7 +192,7 @@ TEST_F(ScriptObjects, AreUpdatedAndToldOfAMoveOnDemand) {
 }
 
 // The test finds the members by itself, so it also covers those that are added later.
-TEST_F(ScriptObjects, NoMemberOfADeadOneWorksAndNoArgumentHarms) {
+TEST_F(ScriptObjects, MembersOfDestroyedObjectsRaiseExceptions) {
     Run(R"(
 def members(thing):
     return [name for name in dir(thing) if name[0] != '_' and name != 'valid']

@@ -9,7 +9,7 @@ using namespace kivo::render;
 
 using ScriptTargets = WorldScriptTest;
 
-TEST_F(ScriptTargets, AnotherSceneIsDrawnIntoATexture) {
+TEST_F(ScriptTargets, AnotherSceneCanBeDrawnIntoATexture) {
     RendererRig rig(64, 32);
     const TexturePtr texture = rig.renderer.CreateTextureByFormat(16, 16, {}, TextureUsage::RenderTarget);
     const TargetId target = rig.renderer.CreateTextureTargetWithDepth(texture.get(), nullptr, image::PF_D24S8);
@@ -36,7 +36,7 @@ TEST_F(ScriptTargets, AnotherSceneIsDrawnIntoATexture) {
     });
     EXPECT_EQ(seen.Count(0x00ff00), 16u * 16);
     EXPECT_EQ(seen.Count(0x0000ff), 64u * 32 - 16 * 16);
-    EXPECT_EQ(rig.GetComplaints(), "");
+    EXPECT_EQ(rig.GetWarnings(), "");
 
     rig.renderer.ReleasePrimitives(&screen);
     Run("other.destroy(); scene.destroy()");

@@ -34,7 +34,7 @@ protected:
     }
 };
 
-TEST_F(SfxShakes, EachTypeMovesTheCameraAndLeavesItAsItWas) {
+TEST_F(SfxShakes, EachTypeMovesTheCameraAndRestoresIt) {
     rig.folder.Write("way.trk",
                      TrackFile{.times = {0, 4000}, .segments = {{.positions = {{0, 0, 0}, {0, 8, 0}}}}}.Bytes());
     const SfxElement line = {"TrackLine", {{"EndPos", Xyz(0, 0, 16)}, {"TimeLen", 1.f}}};
@@ -52,7 +52,7 @@ TEST_F(SfxShakes, EachTypeMovesTheCameraAndLeavesItAsItWas) {
     for (auto [shake, offset] : cases) {
         shake.children.push_back(SfxCurve("FovScaleFrame", {{0, 1}, {1, 0.2f}}));
         SfxGroup &effect = Play({{}, {shake}});
-        TakeComplaints();
+        TakeWarnings();
         effect.SetCustomShakeOffset({3, 2, 1});
         EXPECT_THAT(Eye(), IsNear(offset)) << EncodeTextXml(shake);
         EXPECT_FLOAT_EQ(camera->GetFov(), 81);
@@ -63,7 +63,7 @@ TEST_F(SfxShakes, EachTypeMovesTheCameraAndLeavesItAsItWas) {
     }
 }
 
-TEST_F(SfxShakes, WithoutAnEndTheyAreAsFineAfterAMonth) {
+TEST_F(SfxShakes, EndlessShakesStayPrecise) {
     const SfxElement line = {"TrackLine", {{"EndPos", Xyz(0, 0, 16)}, {"TimeLen", 1.f}}};
     for (const SfxElement &shake : {Shake({}), Shake({{"ShakeType", 0}}), WithTrack(Shake({{"ShakeType", 4}}), line)}) {
         SfxGroup &effect = Play({{{"EndLessPlay", true}}, {shake}});
@@ -75,7 +75,7 @@ TEST_F(SfxShakes, WithoutAnEndTheyAreAsFineAfterAMonth) {
     }
 }
 
-TEST_F(SfxShakes, ThePictureMoves) {
+TEST_F(SfxShakes, MoveTheImage) {
     Add(ModelFile::Of(Shape::Square(), Paint(kRed)), Cell(4));
     EXPECT_EQ(Row(), "....r...");
     SfxGroup &effect = Push(4);
@@ -89,7 +89,7 @@ TEST_F(SfxShakes, ThePictureMoves) {
     SafeReleaseWithChildren(effect);
 }
 
-TEST_F(SfxShakes, TheCameraComesBackFromWhatIsHiddenOrLeftBehind) {
+TEST_F(SfxShakes, HiddenOrRemovedEffectsRestoreTheCamera) {
     WorldController::Instance().SetShakeWorkDist(20);
     Model &foe = Add(ModelFile::Of(Shape::Square(), Paint(kRed)), {0, 0, -9});
     for (const XmlAttributes &fields : {XmlAttributes{}, {{"IsAttenuated", true}, {"Attenuation", Xyz(1, 0, 0)}}}) {
@@ -118,7 +118,7 @@ TEST_F(SfxShakes, TheCameraComesBackFromWhatIsHiddenOrLeftBehind) {
     next.Release();
 }
 
-TEST_F(SfxShakes, TheyAddUpOrYieldToTheStrongest) {
+TEST_F(SfxShakes, AddUpOrUseTheStrongest) {
     const std::pair<float, float> cases[] = {{2, 2 + 3 + 0.25f}, {1, 9}, {0, 2}, {-1, 6}};
     for (const auto &[base, sum] : cases) {
         CameraShakeSet::s_attenuationBase = base;
@@ -128,7 +128,7 @@ TEST_F(SfxShakes, TheyAddUpOrYieldToTheStrongest) {
     }
 }
 
-TEST_F(SfxShakes, TheyFadeWithDistance) {
+TEST_F(SfxShakes, FadeWithTheDistance) {
     WorldController::Instance().SetShakeWorkDist(20);
     WorldController::Instance().SetShakeRecvPos({0, 0, 5});
     const auto eyeAt = [&](float distance, XmlAttributes fields, SfxElements curves = {}) {
@@ -148,7 +148,7 @@ TEST_F(SfxShakes, TheyFadeWithDistance) {
     EXPECT_EQ(eyeAt(0, {{"Attenuation", Xyz(0, 0, 0)}}), 0) << "not infinitely far";
 }
 
-TEST_F(SfxShakes, TheOffsetIsInTheSpaceOfTheWorldTheCameraOrTheGroup) {
+TEST_F(SfxShakes, SupportWorldCameraAndGroupSpace) {
     camera->GetSpaceNode()->SetWorldOrientation({}, {1, 0, 0}, {0, 1, 0});
     const Vector3 offsets[] = {{1, 0, 0}, {0, 0, -1}, {-1, 0, 0}};
     for (int32_t space = 0; space < 3; ++space) {
@@ -161,7 +161,7 @@ TEST_F(SfxShakes, TheOffsetIsInTheSpaceOfTheWorldTheCameraOrTheGroup) {
     EXPECT_THAT(Eye(), IsNear({}));
 }
 
-TEST_F(SfxShakes, TheCameraMayGoBeforeThemListedOrNot) {
+TEST_F(SfxShakes, TheCameraMayBeDeletedFirst) {
     CameraShakeSet::s_attenuationBase = -1;
     SfxGroup &listed = Push(2, {{"MoveSpace", 1}});
     Push(1, {{"MoveSpace", 1}});
@@ -194,7 +194,7 @@ protected:
     static uint32_t Red(const Picture &picture, uint32_t x, uint32_t y) { return picture.At(x, y).value >> 16; }
 };
 
-TEST_F(SfxFlares, AGlowOfItsColourIsBrightestAtItsPlace) {
+TEST_F(SfxFlares, AreBrightestAtTheirPosition) {
     SfxGroup &flare = Flare({-4, 2, 4}, kRed);
     EXPECT_EQ(Show().Count(0), 128u * 64) << "before a script allows it";
     Allow("lens_flare");
@@ -213,7 +213,7 @@ TEST_F(SfxFlares, AGlowOfItsColourIsBrightestAtItsPlace) {
     EXPECT_FALSE(rig.renderer.QueryPostProcess("lens_flare"));
 }
 
-TEST_F(SfxFlares, AViewInAPartOfTheWindowHasThemAtTheirPlaceThere) {
+TEST_F(SfxFlares, SupportViewports) {
     Flare({-4, 2, 4}, kRed);
     Allow("lens_flare");
     world.Update(0);
@@ -224,7 +224,7 @@ TEST_F(SfxFlares, AViewInAPartOfTheWindowHasThemAtTheirPlaceThere) {
     EXPECT_EQ(picture.At(32, 16), Rgb(0));
 }
 
-TEST_F(SfxFlares, TheFirstFourShow) {
+TEST_F(SfxFlares, OnlyTheFirstFourAreVisible) {
     Allow("lens_flare");
     Flare({2, 1, 4}, 0xFF804020, 0.5f, 2);
     for (int column = 1; column < 6; ++column) Flare(Cell(column, 3), kGreen);
@@ -238,7 +238,7 @@ TEST_F(SfxFlares, TheFirstFourShow) {
     EXPECT_LT(green(4), 100u);
 }
 
-TEST_F(SfxFlares, AStageIsOnForAsLongAsAnEffectAsksInEveryFrame) {
+TEST_F(SfxFlares, AStageStaysOnWhileAnEffectAsksForIt) {
     struct User final : PostProcessSwitches::IUser {
         void ApplyParameters(render::IParamTable &) override { ++calls; }
         int calls = 0;

@@ -23,7 +23,7 @@ class Emitters : public SfxPictureStage {
 protected:
     static Emitter &EmitterOf(SfxGroup &effect) { return static_cast<Emitter &>(*effect.GetSubSfxByName("emitter")); }
     static const Particles &Of(SfxGroup &effect) { return EmitterOf(effect).GetParticles(); }
-    static Vector3 GetDrawnPlace(SfxGroup &effect, uint32_t index = 0) {
+    static Vector3 GetDrawnPosition(SfxGroup &effect, uint32_t index = 0) {
         return EmitterOf(effect).GetReferencePlacement().TransformPoint(EmitterOf(effect).GetDrawnPositions()[index]);
     }
     static bool IsSeenAt(const Picture &picture, const Vector3 &place) {
@@ -98,10 +98,10 @@ TEST_F(Emitters, KeepTheirSchedule) {
         EXPECT_EQ(CountBirths(effect, 8), births) << "again";
         Remove(effect);
     }
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("never plays")); // the last two cases
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("never plays")); // the last two cases
 }
 
-TEST(EmissionSchedule, WaversByHalfToAllOfItsShareTwiceASecond) {
+TEST(EmissionSchedule, TheRateVariesRandomly) {
     ParticlePolyFxData record;
     record.emitEvenRandom = 0.5f;
     SkippingRandom random;
@@ -117,7 +117,7 @@ TEST(EmissionSchedule, WaversByHalfToAllOfItsShareTwiceASecond) {
     EXPECT_EQ(ways.size(), 2u);
 }
 
-TEST(EmissionSchedule, IsKeptHoweverLongTheFramesAre) {
+TEST(EmissionSchedule, DoesNotDependOnTheFrameRate) {
     ParticlePolyFxData bursts, phases;
     bursts.emitEven = false;
     phases.emitActiveMin = phases.emitActiveMax = 0.05f;
@@ -141,14 +141,14 @@ TEST(EmissionSchedule, IsKeptHoweverLongTheFramesAre) {
     }
 }
 
-TEST_F(Emitters, BurstAgainWhenTheirEffectLoops) {
+TEST_F(Emitters, RepeatBurstsWhenTheirEffectLoops) {
     SfxGroup &effect = Play(Only(Quads({{"FxLifeSpan", 0.5f}, {"EmitUnevenTime", 1.f}}), {{"Loop", true}}));
     Run(11);
     EXPECT_EQ(Of(effect).count, 3u);
 }
 
 // Uses emitters that spawn effects and models.
-TEST_F(Emitters, OutOfViewSpawnNothingAndThenNoMoreThanTheyHold) {
+TEST_F(Emitters, SpawnNothingOutsideTheView) {
     SaveSfx(Only(Quads()), "puff.sfx");
     const XmlAttributes puffs = Steady(8, {{"SfxName", "puff.sfx"}, {"SpriteLifespan", 1.f}});
     SfxGroup &effect = Play(Only(Emitting("ParticleRes", puffs)), {0, 0, -50});
@@ -160,7 +160,7 @@ TEST_F(Emitters, OutOfViewSpawnNothingAndThenNoMoreThanTheyHold) {
 }
 
 // The reference is the same effect, seen all the time.
-TEST_F(Emitters, LookAsIfTheyHadAlwaysBeenWatched) {
+TEST_F(Emitters, LookAsIfTheyWereAlwaysVisible) {
     SetFrameTime(1.f / 60);
     const struct {
         const char *name;
@@ -210,7 +210,7 @@ TEST_F(Emitters, LookAsIfTheyHadAlwaysBeenWatched) {
 
 // The same for emitters that move in circles, back and forth or irregularly, and for particles that are moved by
 // forces.
-TEST_F(Emitters, ComeBackOnTheWayThatTheyHaveCome) {
+TEST_F(Emitters, SimulateTheirMissedPath) {
     const auto along = [](float x, float z, float turn = 0) {
         math3d::Matrix3 rotation;
         rotation.MakeAxisAngle({0, 1, 0}, turn);
@@ -266,7 +266,7 @@ TEST_F(Emitters, ComeBackOnTheWayThatTheyHaveCome) {
                     isWatched || frame == last ? Watch(effect, 1) : Step();
                 }
                 std::vector<Vector3> places;
-                for (uint32_t i = 0; i < Of(effect).count; ++i) places.push_back(GetDrawnPlace(effect, i));
+                for (uint32_t i = 0; i < Of(effect).count; ++i) places.push_back(GetDrawnPosition(effect, i));
                 Remove(effect);
                 return places;
             };
@@ -284,7 +284,7 @@ TEST_F(Emitters, ComeBackOnTheWayThatTheyHaveCome) {
     }
 }
 
-TEST_F(Emitters, BurnWhereTheyArePutWhileNobodyLooks) {
+TEST_F(Emitters, TeleportedEmittersStartWithParticles) {
     SetFrameTime(1.f / 60);
     SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}}))), {0, 0, -50});
     Step(100);
@@ -295,7 +295,7 @@ TEST_F(Emitters, BurnWhereTheyArePutWhileNobodyLooks) {
 }
 
 // This also applies if the effect was in view until then. Particles that the camera still sees stay where they are.
-TEST_F(Emitters, BurnWhenTheCameraCutsToWhereTheyHaveBeenPut) {
+TEST_F(Emitters, EmittersAreFullAfterACameraCut) {
     SetFrameTime(1.f / 60);
     const struct {
         const char *name;
@@ -325,7 +325,7 @@ TEST_F(Emitters, BurnWhenTheCameraCutsToWhereTheyHaveBeenPut) {
 }
 
 // On a slow machine, some frames are not drawn.
-TEST_F(Emitters, PassTheirMotionOnHoweverSeldomTheyAreDrawn) {
+TEST_F(Emitters, ParticlesInheritMotionAtAnyDrawRate) {
     SetFrameTime(1.f / 60);
     for (const int framesAPicture : {1, 2, 5}) {
         SfxGroup &effect =
@@ -342,7 +342,7 @@ TEST_F(Emitters, PassTheirMotionOnHoweverSeldomTheyAreDrawn) {
 }
 
 // Particles can inherit the speed of their emitter. A teleport does not count as speed.
-TEST_F(Emitters, TakeNoSpeedFromWhereTheyHaveBeenPut) {
+TEST_F(Emitters, TeleportsGiveParticlesNoSpeed) {
     SetFrameTime(1.f / 60);
     SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}, {"IsDerive", true}}))), {0, 0, -50});
     Step(100);
@@ -352,7 +352,7 @@ TEST_F(Emitters, TakeNoSpeedFromWhereTheyHaveBeenPut) {
     for (uint32_t i = 0; i < Of(effect).count; ++i) EXPECT_THAT(Of(effect).velocity[i], IsNear({}));
 }
 
-TEST_F(Emitters, GoOnAtOnceWhenTimeHasRunBackwards) {
+TEST_F(Emitters, ContinueAfterTimeRanBackwards) {
     SfxGroup &effect = Play(Only(Quads(Steady(8))));
     Watch(effect, 16);
     effect.SetPlayRate(-1);
@@ -364,7 +364,7 @@ TEST_F(Emitters, GoOnAtOnceWhenTimeHasRunBackwards) {
 }
 
 // A file can have 1000 living effects at once. Those that are dying out do not count.
-TEST_F(Emitters, AreMadeHoweverManyDieOut) {
+TEST_F(Emitters, EndingEffectsDoNotCountForTheLimit) {
     SetFrameTime(1.f / 30);
     const std::string path = SaveSfx(Only(Quads(Steady(20, {{"FxLifeSpan", 0.1f}, {"SpriteLifespan", 3.f}}))));
     std::vector<SfxGroup *> shots;
@@ -384,7 +384,7 @@ TEST_F(Emitters, AreMadeHoweverManyDieOut) {
 }
 
 // No time passes between the frames, but a script may still move the effect.
-TEST_F(Emitters, ComeBackWhileTimeStandsStillOrRunsBackwards) {
+TEST_F(Emitters, ReturnWhileTimeIsPausedOrReversed) {
     SetFrameTime(1.f / 60);
     const Vector3 way = {0.05f, 0, 0};
     for (const float rate : {0.f, -1.f}) {
@@ -400,7 +400,7 @@ TEST_F(Emitters, ComeBackWhileTimeStandsStillOrRunsBackwards) {
 }
 
 // The steps must be counted, because the engine uses them to decide how to share the work among threads.
-TEST_F(Emitters, CountTheStepsThatTheyMakeUpFor) {
+TEST_F(Emitters, CountSimulatedMissedSteps) {
     SetFrameTime(1.f / 60);
     SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 1.f}}))));
     Watch(effect, 100);
@@ -410,7 +410,7 @@ TEST_F(Emitters, CountTheStepsThatTheyMakeUpFor) {
     EXPECT_NEAR(EmitterOf(effect).EstimateWork(), 60 * 60, 60);
 }
 
-TEST_F(Emitters, HoldAsManyAsLiveAtOnceUpToALimit) {
+TEST_F(Emitters, CapacityDependsOnRateAndLifetime) {
     const auto capacity = [&](XmlAttributes fields, XmlAttributes group = {}) {
         return Play(Only(Quads(std::move(fields)), std::move(group)), {0, 0, -50}).GetParticleMaxCount();
     };
@@ -418,7 +418,7 @@ TEST_F(Emitters, HoldAsManyAsLiveAtOnceUpToALimit) {
     EXPECT_EQ(capacity(Steady(5, {{"FxLifeSpan", 2.f}}), {{"Loop", true}}), 50);
     EXPECT_EQ(capacity({{"ParticlesPerSecond", 5.f}, {"EmitUnevenTime", 2.f}}), 30);
     EXPECT_EQ(capacity(Steady(1e6f)), 100'000);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("cut to 100000 particles"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("cut to 100000 particles"));
 
     WorldController::Instance().SetSfxLevel(0);
     SfxGroup &thinned = Play(Only(Quads(Steady(40, {{"SpriteLifespan", 1.25f}, {"RenderLevel", 0}}))));
@@ -426,7 +426,7 @@ TEST_F(Emitters, HoldAsManyAsLiveAtOnceUpToALimit) {
     EXPECT_EQ(CountBirths(thinned, 4), "2222");
 }
 
-TEST_F(Emitters, PreEmitInAFirstFrameThatTakesNoTime) {
+TEST_F(Emitters, PreEmitInAFrameWithoutTime) {
     SetFrameTime(1e-9f);
     SfxGroup &effect = Play(Only(Quads(Steady(10, {{"PreEmitTime", 3.f}}))));
     Run();
@@ -434,7 +434,7 @@ TEST_F(Emitters, PreEmitInAFirstFrameThatTakesNoTime) {
 }
 
 // Many emitters are simulated on several threads, except those that need information from the scene.
-TEST_F(Emitters, PlayAheadAloneAsAmongMany) {
+TEST_F(Emitters, SimulateTheSameOnSeveralThreads) {
     SetFrameTime(1.f / 60);
     const auto emitter = [](XmlAttributes fields) {
         fields.insert({{"PreEmitTime", 3.f}, {"EmissionType", 0}, {"SpriteLifespan", 1.f}, {"SpriteVelocity", 2.f}});
@@ -466,7 +466,7 @@ TEST_F(Emitters, PlayAheadAloneAsAmongMany) {
     EXPECT_EQ(play(kCount), alone);
 }
 
-TEST_F(Emitters, AreCountedInTheFrameProfileThoughTheyMoveWhenDrawn) {
+TEST_F(Emitters, ProfilerCountsTheirParticles) {
     Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
     Run(4);
     utils::IPerfSystem &profile = utils::PerfSystem::Instance();
@@ -476,7 +476,7 @@ TEST_F(Emitters, AreCountedInTheFrameProfileThoughTheyMoveWhenDrawn) {
     EXPECT_EQ(profile.GetCounter("FrameProfile_TotalParticleCount")->GetValue().first, 4);
 }
 
-TEST_F(Emitters, EndWithTheirLastParticleAlsoWhenNobodySeesIt) {
+TEST_F(Emitters, EndWithTheirLastParticle) {
     for (const float depth : {4.f, -50.f}) {
         SfxGroup &effect = Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}, {"TrackActionType", 1}}))));
         Run(4);
@@ -495,7 +495,7 @@ TEST_F(Emitters, EndWithTheirLastParticleAlsoWhenNobodySeesIt) {
 // --- Where
 
 // The shapes have a radius of 2, a height of 1, a thickness of 0.5, and a speed of 3.
-TEST_F(Emitters, FillTheirShapes) {
+TEST_F(Emitters, SupportAllShapes) {
     rig.folder.Write(
         "wedge.trk",
         TrackFile{.times = {0, 500, 1000}, .segments = {{.positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}}}}.Bytes());
@@ -553,7 +553,7 @@ TEST_F(Emitters, FillTheirShapes) {
         for (uint32_t i = 0; i < all.count; ++i) {
             const float value = measure(all.position[i] - all.velocity[i] * kFrame, all.velocity[i]);
             ASSERT_FALSE(std::isnan(value));
-            ASSERT_TRUE(IsSeenAt(picture, GetDrawnPlace(effect, i)));
+            ASSERT_TRUE(IsSeenAt(picture, GetDrawnPosition(effect, i)));
             measures.insert(value);
         }
         EXPECT_NEAR(*measures.begin(), least, 0.01f + 0.08f * (most - least));
@@ -562,17 +562,17 @@ TEST_F(Emitters, FillTheirShapes) {
     }
 }
 
-TEST_F(Emitters, WalkAlongTheirTrackWhenAskedTo) {
+TEST_F(Emitters, CanSpawnAlongATrack) {
     rig.folder.Write("line.trk",
                      TrackFile{.times = {0, 1000}, .segments = {{.positions = {{0, 0, 0}, {4, 0, 0}}}}}.Bytes());
     SfxGroup &effect = Play(Only(Quads(
         {{"EmissionType", 10}, {"TrkShapeFile", "line.trk"}, {"TrkPoint", "3,0.25,0,1"}, {"ParticlesPerSecond", 4.f}},
         {SfxCurve("EmissionRadiusFrame", {{0, 1}})})));
     Run();
-    for (uint32_t i = 0; i < 4; ++i) EXPECT_THAT(GetDrawnPlace(effect, i), IsNear({float(i % 3), 0, 4}));
+    for (uint32_t i = 0; i < 4; ++i) EXPECT_THAT(GetDrawnPosition(effect, i), IsNear({float(i % 3), 0, 4}));
 }
 
-TEST_F(Emitters, SitOnTheBonesOfTheirModel) {
+TEST_F(Emitters, CanSpawnOnBones) {
     ModelFile file = ModelFile::Of(Shape::Square(), Paint(kRed));
     file.mesh.bones = {{"root"}, Bone::At("arm", 0, {2, 0, 0}), Bone::At("hand", 1, {4, 0, 0})};
     Model &model = Add(file, {-2, 1, 4});
@@ -583,7 +583,7 @@ TEST_F(Emitters, SitOnTheBonesOfTheirModel) {
         Run();
         std::set<float> columns;
         for (uint32_t i = 0; i < Of(effect).count; ++i) {
-            const Vector3 place = GetDrawnPlace(effect, i);
+            const Vector3 place = GetDrawnPosition(effect, i);
             EXPECT_THAT(place, IsNear({place.x, 1, 4}));
             columns.insert(std::floor(place.x + 0.001f));
         }
@@ -597,7 +597,7 @@ TEST_F(Emitters, SitOnTheBonesOfTheirModel) {
     EXPECT_EQ(places({{"SelBindBonesIdx", "0,9"}}), (Set{-2}));
 }
 
-TEST_F(Emitters, ReuseTheirAnchorsUntilThoseDie) {
+TEST_F(Emitters, ReuseTheirAnchors) {
     SfxGroup &effect = Play(Only(Quads(Steady(80, {{"EmissionType", 0}, {"AnchorSum", 3}, {"SpriteLifespan", 0.5f}}),
                                        {SfxCurve("EmissionRadiusFrame", {{0, 2}})})));
     std::set<float> places;
@@ -608,7 +608,7 @@ TEST_F(Emitters, ReuseTheirAnchorsUntilThoseDie) {
     }
 }
 
-TEST_F(Emitters, LeaveTheirParticlesInTheWorldOrCarryThem) {
+TEST_F(Emitters, ParticlesStayInTheWorldOrFollow) {
     // The effect moves up, and the emitter moves to the right within the effect.
     for (int32_t space = 0; const Vector3 expected : {Vector3{1, 0, 4}, Vector3{2, 1, 4}, Vector3{1, 1, 4}}) {
         SfxGroup &effect = Play(Only(Quads({{"TrackActionType", space++}})));
@@ -617,7 +617,7 @@ TEST_F(Emitters, LeaveTheirParticlesInTheWorldOrCarryThem) {
         EmitterOf(effect).GetSpaceNode()->SetPosition({2, 0, 0});
         effect.GetSpaceNode()->SetPosition({0, 1, 4});
         const Picture picture = Run();
-        EXPECT_THAT(GetDrawnPlace(effect), IsNear(expected));
+        EXPECT_THAT(GetDrawnPosition(effect), IsNear(expected));
         for (const int corner : {-7, 7})
             EXPECT_EQ(picture.At(uint32_t(64 + 8 * expected.x + corner), uint32_t(32 - 8 * expected.y + corner)),
                       Rgb(kWhite));
@@ -625,19 +625,19 @@ TEST_F(Emitters, LeaveTheirParticlesInTheWorldOrCarryThem) {
     }
 }
 
-TEST_F(Emitters, PassTheirOwnMotionOn) {
+TEST_F(Emitters, ParticlesInheritTheirMotion) {
     SfxGroup &spread = Play(Only(Quads({{"ParticlesPerSecond", 2.f}})));
     spread.SetEmitterSpeed({16, 0, 0});
     SfxGroup &heir = Play(Only(Quads({{"IsDerive", true}, {"DeriveValue", 0.25f}, {"FxStartTime", 0.2f}})));
     Run();
     heir.GetSpaceNode()->SetPosition({1, 0, 4});
     Run();
-    EXPECT_THAT(GetDrawnPlace(spread, 0), IsNear({1, 0, 4}));
-    EXPECT_THAT(GetDrawnPlace(spread, 1), IsNear({2, 0, 4}));
+    EXPECT_THAT(GetDrawnPosition(spread, 0), IsNear({1, 0, 4}));
+    EXPECT_THAT(GetDrawnPosition(spread, 1), IsNear({2, 0, 4}));
     EXPECT_THAT(Of(heir).velocity[0], IsNear({2, 0, 0}));
 }
 
-TEST_F(Emitters, FlyAsFastBelowALargeBearerAndTheOtherWayBelowAMirroredOne) {
+TEST_F(Emitters, ScaleDoesNotChangeTheSpeed) {
     SfxGroup &effect = Play(Only(Quads(Flying(3, Xyz(1, 0, 0)))));
     effect.GetSpaceNode()->SetScale({-2, 2, 2});
     Run();
@@ -646,7 +646,7 @@ TEST_F(Emitters, FlyAsFastBelowALargeBearerAndTheOtherWayBelowAMirroredOne) {
 
 // All effects of a file share one estimate of the bounds. Recorded games depend on the random numbers that the
 // particles get, so each effect must skip the numbers that the estimate has used.
-TEST_F(Emitters, DrawAsManyNumbersAsAnEstimateOfTheirReachTakes) {
+TEST_F(Emitters, SkipRandomNumbersOfTheBoundsEstimate) {
     rig.folder.Write(
         "wedge.trk",
         TrackFile{.times = {0, 500, 1000}, .segments = {{.positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}}}}.Bytes());
@@ -675,13 +675,13 @@ TEST_F(Emitters, DrawAsManyNumbersAsAnEstimateOfTheirReachTakes) {
     }
 }
 
-TEST_F(Emitters, AreSeenWhereOnlyTheirParticlesReach) {
+TEST_F(Emitters, AreDrawnIfOnlyTheirParticlesAreVisible) {
     Play(Only(Quads(Flying(40, Xyz(1, 0, 0), {{"SpriteLifespan", 1.f}}))), {-20, 0, 4});
     EXPECT_EQ(Middle(4), Rgb(kWhite));
 }
 
 // This must also work if the camera has looked away in the meantime.
-TEST_F(Emitters, LeaveATrailThatIsSeenUntilItHasDied) {
+TEST_F(Emitters, ParticlesStayVisibleUntilTheyEnd) {
     for (const bool looksAway : {false, true}) {
         SfxGroup &effect = Play(Only(Quads(Steady(8, {{"SpriteLifespan", 1.f}}))));
         const AABB reach = EmitterOf(effect).GetSpaceNode()->GetBounding(BoundsSpace::Local);
@@ -705,7 +705,7 @@ TEST_F(Emitters, LeaveATrailThatIsSeenUntilItHasDied) {
 
 // --- How they move
 
-TEST_F(Emitters, LetThemFallSlowDownAndBounce) {
+TEST_F(Emitters, ParticlesFallSlowDownAndBounce) {
     const struct {
         XmlAttributes fields;
         Vector3 place, velocity; // after two frames
@@ -730,11 +730,11 @@ TEST_F(Emitters, LetThemFallSlowDownAndBounce) {
     }
 }
 
-TEST_F(Emitters, JitterTheirDirectionAndKeepTheirSpeed) {
+TEST_F(Emitters, JitterKeepsTheSpeed) {
     for (const auto &[interval, expected] : {std::pair{0, "111111"}, {2, "100100"}, {-1, "111111"}}) {
         SfxGroup &effect =
             Play(Only(Quads(Flying(1, Xyz(1, 0, 0), {{"RandomSum", Xyz(0, 1, 0)}, {"RandomSumInterval", interval}}))));
-        TakeComplaints();
+        TakeWarnings();
         std::string turns;
         for (float last = 0; turns.size() < 6;) {
             Run();
@@ -747,7 +747,7 @@ TEST_F(Emitters, JitterTheirDirectionAndKeepTheirSpeed) {
     }
 }
 
-TEST_F(Emitters, LetEachParticleDieAtItsOwnTime) {
+TEST_F(Emitters, ParticlesHaveTheirOwnLifetime) {
     SfxGroup &effect =
         Play(Only(Quads({{"ParticlesPerSecond", 50.f}, {"MinSpriteLifespan", 0.2f}, {"MaxSpriteLifespan", 1.f}})));
     Run();
@@ -760,7 +760,7 @@ TEST_F(Emitters, LetEachParticleDieAtItsOwnTime) {
     }
 }
 
-TEST_F(Emitters, ObeyTheForcesThatNameThem) {
+TEST_F(Emitters, ForcesAffectNamedEmitters) {
     const auto force = [](const char *kind, XmlAttributes fields, std::map<std::string, float> values) {
         SfxElements curves;
         for (const auto &[name, value] : values) curves.push_back(SfxCurve(name, {{0, value}}));
@@ -805,15 +805,15 @@ TEST_F(Emitters, ObeyTheForcesThatNameThem) {
             const Picture picture = Run(velocity.IsZero() ? 2 : 1); // what is only drawn does not accumulate
             const float share = space == 1 ? 0 : 1;
             EXPECT_THAT(Of(effect).velocity[0], IsNear(velocity * share));
-            EXPECT_THAT(GetDrawnPlace(effect), IsNear(Vector3{0, -1, 8} + shift * share));
-            EXPECT_TRUE(IsSeenAt(picture, GetDrawnPlace(effect)));
+            EXPECT_THAT(GetDrawnPosition(effect), IsNear(Vector3{0, -1, 8} + shift * share));
+            EXPECT_TRUE(IsSeenAt(picture, GetDrawnPosition(effect)));
             EXPECT_EQ(EmitterOf(effect).GetDrawnScales()[0].x, 0.25f * (space == 1 ? 1 : size));
             Remove(effect);
         }
     }
 }
 
-TEST_F(Emitters, OutliveAForceThatAScriptDestroys) {
+TEST_F(Emitters, AForceMayBeDestroyed) {
     SfxGroup &effect =
         Play({{},
               {Quads(), SfxRecord("PForceScale", "force", {{"AffectEmitters", "emitter"}, {"FxLifeSpan", 9.f}},

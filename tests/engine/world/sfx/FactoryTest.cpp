@@ -13,9 +13,9 @@ namespace {
 using namespace world;
 using testing::HasSubstr;
 
-class SfxMaking : public SfxStage {
+class SfxCreation : public SfxStage {
 protected:
-    SfxMaking() { files.SetReplacement(SaveSfx({{}, {Dummy("stand-in", 0, 1)}}, "common/other.sfx")); }
+    SfxCreation() { files.SetReplacement(SaveSfx({{}, {Dummy("stand-in", 0, 1)}}, "common/other.sfx")); }
 
     // Returns the name of the first sub-effect.
     std::string Make(const std::string &path) {
@@ -34,7 +34,7 @@ protected:
     SfxCache &cache = SfxCache::Instance();
 };
 
-TEST_F(SfxMaking, AFileAndItsCompanionAreLoadedOnceForAllItsEffects) {
+TEST_F(SfxCreation, LoadsEachFileOnce) {
     rig.folder.Write("fx/fire.sfx", SfxFile({}, {Dummy("flame", 0, 1)}).Binary());
     SaveSfx({{}, {Dummy("crackle", 0, 3)}}, "fx/fire.sfxmusic");
     const int opened = rig.opened;
@@ -53,10 +53,10 @@ TEST_F(SfxMaking, AFileAndItsCompanionAreLoadedOnceForAllItsEffects) {
 
     std::exchange(scene, nullptr)->Release();
     world.Shutdown();
-    EXPECT_THAT(TakeComplaints(), HasSubstr("There're 1 sfx in the factory\n[ERROR] \tfx\\fire.sfx"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("There're 1 sfx in the factory\n[ERROR] \tfx\\fire.sfx"));
 }
 
-TEST_F(SfxMaking, SlipsInAFileAndInItsCompanionAreTold) {
+TEST_F(SfxCreation, LogsMistakesInFiles) {
     rig.folder.Write("slips.sfx", "<FxGroup Loop='yes'><Dummy TrackType='0'><TrackFixPoint Forward='0,l,0'/></Dummy>"
                                   "<Dummy TrackType='0'><TrackFixPoint Forward='0, 1,0'/></Dummy></FxGroup>");
     rig.folder.Write("slips.sfxmusic", "<FxGroup Name='slips'><Dummy FxLifeSpna='3'/></FxGroup>");
@@ -68,26 +68,26 @@ TEST_F(SfxMaking, SlipsInAFileAndInItsCompanionAreTold) {
     rig.log.Clear();
 }
 
-TEST_F(SfxMaking, AnEffectThatNeverPlaysIsTold) {
+TEST_F(SfxCreation, LogsEffectsThatNeverPlay) {
     const auto make = [&](const std::string &path) { SafeReleaseWithChildren(*world.CreateSfx(path.c_str())); };
     make(SaveSfx({{}, {Dummy("short", 0, 0), Dummy("long", 0, 1)}}));
     make(SaveSfx({{{"EndLessPlay", true}}, {Dummy("a", 0, 0)}}));
     make(SaveSfx({{}, {Dummy("a", 0, 0), Dummy("only at a higher level", 0, 1, {{"RenderLevel", 9}})}}));
     make(SaveSfx({{}, {}}));
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
     make(SaveSfx({{}, {Dummy("a", 0, 0)}}, "still.sfx"));
-    EXPECT_EQ(TakeComplaints(), "[WARNING] Sfx file still.sfx never plays: none of its elements has an FxLifeSpan\n");
+    EXPECT_EQ(TakeWarnings(), "[WARNING] Sfx file still.sfx never plays: none of its elements has an FxLifeSpan\n");
 }
 
-TEST_F(SfxMaking, OneThatIsOnlyPrefetchedIsLoadedWhenItIsNeeded) {
+TEST_F(SfxCreation, PrefetchedFilesAreLoadedWhenNeeded) {
     const std::string path = SaveSfx({{}, {Dummy("a", 0, 1)}});
     const SfxDataMgr::Pointer waiting = files.Load(path.c_str(), false);
     EXPECT_FALSE(factory.CreateFromData(waiting.get()));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("[effect0.sfx] is not loaded!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("[effect0.sfx] is not loaded!"));
     EXPECT_EQ(Make(path), "a");
 }
 
-TEST_F(SfxMaking, WhatFailsIsReplacedOnce) {
+TEST_F(SfxCreation, ReplacesBrokenFiles) {
     rig.folder.Write("broken.sfx", "no XML");
     const std::pair<std::string, const char *> cases[] = {
         {"gone.sfx", "Sfx file gone.sfx is not found!"},
@@ -97,7 +97,7 @@ TEST_F(SfxMaking, WhatFailsIsReplacedOnce) {
     };
     for (const auto &[path, error] : cases) {
         EXPECT_EQ(Make(path), "stand-in") << path;
-        EXPECT_THAT(TakeComplaints(), HasSubstr(error));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(error));
     }
     for (const char *path : {"broken.sfx", "gone.sfx"}) { // effects that replace these files still exist
         SaveSfx({{}, {Dummy("mended", 0, 1)}}, path);
@@ -107,11 +107,11 @@ TEST_F(SfxMaking, WhatFailsIsReplacedOnce) {
 
     files.SetReplacement(SaveSfx(unmakeable, "common/worse.sfx"));
     EXPECT_EQ(Make("effect0.sfx"), "nothing");
-    EXPECT_EQ(TakeComplaints(),
+    EXPECT_EQ(TakeWarnings(),
               "[ERROR] Unable to create sfx[effect0.sfx]\n[ERROR] Unable to create sfx[common\\worse.sfx]\n");
 }
 
-TEST_F(SfxMaking, FilesThatNameEachOtherAreRefused) {
+TEST_F(SfxCreation, RefusesCyclicFiles) {
     SaveSfx({{}, {SfxRecord("ParticleRes", "to b", {{"SfxName", "b.sfx"}})}}, "a.sfx");
     SaveSfx({{}, {SfxRecord("ParticleRes", "to a", {{"SfxName", "A.sfx"}})}}, "b.sfx");
     const auto inner = [](const SfxFileData &file) {
@@ -122,20 +122,20 @@ TEST_F(SfxMaking, FilesThatNameEachOtherAreRefused) {
         const SfxDataMgr::Pointer a = files.Load("a.sfx");
         ASSERT_TRUE(inner(*a));
         EXPECT_FALSE(inner(*inner(*a)));
-        EXPECT_THAT(TakeComplaints(), HasSubstr("Sfx file A.sfx contains itself!"));
+        EXPECT_THAT(TakeWarnings(), HasSubstr("Sfx file A.sfx contains itself!"));
     }
 
-    struct Matryoshka final : SfxBase {
+    struct SelfCreatingSfx final : SfxBase {
         bool InitFromData(const SfxBaseData &record, int level) override {
             return SfxBase::InitFromData(record, level) && !SfxFactory::Instance().CreateFromFile(GetResName().c_str());
         }
     };
-    SetSfxCreator(SfxType::Dummy, NewSfx<Matryoshka>);
+    SetSfxCreator(SfxType::Dummy, NewSfx<SelfCreatingSfx>);
     EXPECT_EQ(Make(SaveSfx({{}, {Dummy("doll", 0, 1)}})), "doll");
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Sfx file effect0.sfx contains itself!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Sfx file effect0.sfx contains itself!"));
 }
 
-TEST_F(SfxMaking, TwoThreadsMayLoadFilesThatNeedEachOther) {
+TEST_F(SfxCreation, ThreadsMayLoadCyclicFiles) {
     for (int round = 0; round < 30; ++round) {
         const std::string a = 'a' + std::to_string(round) + ".sfx", b = 'b' + std::to_string(round) + ".sfx";
         SfxElements filler(200, {"Leading"});
@@ -149,14 +149,14 @@ TEST_F(SfxMaking, TwoThreadsMayLoadFilesThatNeedEachOther) {
         rig.loader.WaitTask(task.get());
         EXPECT_EQ(task->GetProgress(), 0);
     }
-    TakeComplaints();
+    TakeWarnings();
 }
 
-TEST_F(SfxMaking, AFileMakesAThousandEffectsAndNoMore) {
+TEST_F(SfxCreation, LimitsTheEffectsOfAFile) {
     const std::string path = SaveSfx({});
     for (int i = 0; i < 1000; ++i) ASSERT_EQ(Make(path), "empty");
     EXPECT_EQ(Make(path), "nothing");
-    EXPECT_THAT(TakeComplaints(),
+    EXPECT_THAT(TakeWarnings(),
                 HasSubstr("more than 1000 sfies which is not destroyed, create sfx failed[effect0.sfx]"));
 
     std::exchange(scene, NewScene())->Release(); // the garbage collection has not deleted its effects yet
@@ -164,7 +164,7 @@ TEST_F(SfxMaking, AFileMakesAThousandEffectsAndNoMore) {
 }
 
 // An effect that is hidden while it dies out never ends.
-TEST_F(SfxMaking, NorDoesItMakeMoreThanTenThousandThatDieOut) {
+TEST_F(SfxCreation, LimitsEndingEffects) {
     const std::string path = SaveSfx({});
     int made = 0;
     while (ISfxBase *effect = made < 20'000 ? factory.CreateFromFile(path.c_str()) : nullptr) {
@@ -173,21 +173,21 @@ TEST_F(SfxMaking, NorDoesItMakeMoreThanTenThousandThatDieOut) {
         ++made;
     }
     EXPECT_EQ(made, 11'000);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("create sfx failed"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("create sfx failed"));
 }
 
-TEST_F(SfxMaking, CountsThatMultiplyAreRefused) {
+TEST_F(SfxCreation, RefusesTooManyNestedEffects) {
     SfxDataMgr::Instance().SetReplacement(SaveSfx({{}, {Dummy("spare", 0, 1)}}));
     SaveSfx({{}, SfxElements(5000, {"Dummy"})}, "crowd.sfx");
     const XmlAttributes fields = {{"SfxName", "crowd.sfx"}, {"ParticlesPerSecond", 900.f}, {"FxLifeSpan", 9.f}};
     EXPECT_EQ(Make(SaveSfx({{}, {SfxRecord("ParticleRes", "crowds", fields)}})), "spare");
-    EXPECT_THAT(TakeComplaints(), HasSubstr("more than 100000 parts"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("more than 100000 parts"));
 }
 
-TEST_F(SfxMaking, TheKindThatNothingDrawsLivesAndEnds) {
+TEST_F(SfxCreation, GpuParticlesAreNotDrawn) {
     const SfxFile file = {{}, {SfxRecord("GpuParticle", "voxels", {{"FxLifeSpan", 0.2f}})}};
     SfxGroup &effect = Play(file);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("GpuParticle are not drawn"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("GpuParticle are not drawn"));
     Play(file);
     EXPECT_EQ(Row(), "........");
     EXPECT_EQ(StatesOf(effect), "1:1");
@@ -195,7 +195,7 @@ TEST_F(SfxMaking, TheKindThatNothingDrawsLivesAndEnds) {
     EXPECT_EQ(StatesOf(effect), "3:3");
 }
 
-TEST_F(SfxMaking, TheCacheMakesWhatItLackedForTheNextTime) {
+TEST_F(SfxCreation, TheCacheCreatesMissingEffectsForLater) {
     SaveSfx({{}, {Dummy("a", 0, 1, {{"RenderLevel", 3}})}}, "fx/spark.sfx");
     EXPECT_FALSE(cache.Get("fx/spark.sfx", 2));
     EXPECT_FALSE(cache.Get("FX/spark.sfx", 2));
@@ -225,7 +225,7 @@ TEST_F(SfxMaking, TheCacheMakesWhatItLackedForTheNextTime) {
     scene->AddObject(effect);
 }
 
-TEST_F(SfxMaking, TheCacheHoldsItsCapacityAndOneMore) {
+TEST_F(SfxCreation, TheCacheHasACapacity) {
     const std::string path = SaveSfx({});
     cache.SetCapacity(5);
     for (int level = 0; level < 15; ++level) cache.Put(factory.CreateFromFile(path.c_str()), level);

@@ -14,8 +14,8 @@ using math3d::Vector3;
 using testing::HasSubstr;
 
 // Replaces the effect kind PhyExplode. The test sets how long it takes to die out.
-struct Lingerer final : SfxBase {
-    Lingerer() : SfxBase(SfxType::PhyExplode) {}
+struct SlowSfx final : SfxBase {
+    SlowSfx() : SfxBase(SfxType::PhyExplode) {}
     bool CanFinish() const override { return mayFinish; }
     void OnStateChanged(SfxState old) override {
         calls += std::to_string(int(old)) + '>' + std::to_string(int(state_)) + ' ';
@@ -31,9 +31,9 @@ struct Lingerer final : SfxBase {
 class SfxLife : public SfxStage {
 protected:
     SfxLife() {
-        Lingerer::mayFinish = false;
-        Lingerer::calls.clear();
-        SetSfxCreator(SfxType::PhyExplode, NewSfx<Lingerer>);
+        SlowSfx::mayFinish = false;
+        SlowSfx::calls.clear();
+        SetSfxCreator(SfxType::PhyExplode, NewSfx<SlowSfx>);
     }
     // Returns the states after each frame.
     std::string Watch(const ISfxBase &effect, int frames) {
@@ -42,10 +42,10 @@ protected:
         return states;
     }
 
-    const SfxElement lingerer = SfxRecord("PhyExplodeSfx", "lingerer", {{"FxLifeSpan", 0.2f}});
+    const SfxElement slow = SfxRecord("PhyExplodeSfx", "lingerer", {{"FxLifeSpan", 0.2f}});
 };
 
-TEST_F(SfxLife, EachWaitsPlaysAndEndsOnTheGroupsClock) {
+TEST_F(SfxLife, PartsWaitPlayAndEndByTheGroupTime) {
     SfxGroup &effect = Play({{}, {Dummy("a", 0, 0.2f, {}, {Dummy("inner", 0.3f, 0.1f)}), Dummy("b", 0.2f, 0.1f)}});
     EXPECT_FLOAT_EQ(effect.GetLifeSpan(), 0.4f);
     EXPECT_FLOAT_EQ(effect.GetSubSfx(0)->GetLifeSpan(), 0.4f);
@@ -67,15 +67,15 @@ TEST_F(SfxLife, EachWaitsPlaysAndEndsOnTheGroupsClock) {
     scene->RemoveObject(&effect);
     effect.Restart();
     EXPECT_EQ(StatesOf(effect), "3:333");
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Sfx effect0.sfx is not in scene, can not restart!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Sfx effect0.sfx is not in scene, can not restart!"));
     SafeReleaseWithChildren(effect);
 }
 
-TEST_F(SfxLife, ARootWithAStartTimePlays) {
+TEST_F(SfxLife, TheRootCanHaveAStartTime) {
     EXPECT_EQ(Watch(Play({{{"FxStartTime", 0.2f}}, {Dummy("a", 0.2f, 0.2f)}}), 5), "0:0 1:1 1:1 2:3 3:3");
 }
 
-TEST_F(SfxLife, EveryRoundOfALoopIsLikeTheFirst) {
+TEST_F(SfxLife, AllLoopsAreEqual) {
     SfxGroup &effect = Play({{{"Loop", true}}, {Dummy("early", 0, 0.2f), Dummy("late", 0.2f, 0.3f)}});
     EXPECT_EQ(Watch(effect, 4), "1:10 1:31 1:31 1:10");
     EXPECT_EQ(effect.GetCurTime(), 0.0001f);
@@ -84,7 +84,7 @@ TEST_F(SfxLife, EveryRoundOfALoopIsLikeTheFirst) {
     EXPECT_EQ(Watch(effect, 5), "1:10 1:31 1:31 2:33 3:33");
 }
 
-TEST_F(SfxLife, AnEndlessOneGoesOnUntilItIsStopped) {
+TEST_F(SfxLife, EndlessEffectsPlayUntilStopped) {
     SfxGroup &effect =
         Play({{{"EndLessPlay", true}}, {Dummy("a", 0, 0), Dummy("mortal", 0, 0.2f, {{"InheritEndLessPlay", false}})}});
     const SfxBase &endless = *SfxBase::Of(effect.GetSubSfx(0));
@@ -95,12 +95,12 @@ TEST_F(SfxLife, AnEndlessOneGoesOnUntilItIsStopped) {
     EXPECT_EQ(StatesOf(effect), "1:13");
     EXPECT_EQ(endless.LifeFraction(), 1);
     effect.SetState(SfxState::Active);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("sfx SetState not support FX_STATE_INACTIVE or FX_STATE_ACTIVE"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("sfx SetState not support FX_STATE_INACTIVE or FX_STATE_ACTIVE"));
     EXPECT_EQ(StatesOf(effect), "2:23");
     EXPECT_EQ(Watch(effect, 2), "2:33 3:33");
 }
 
-TEST_F(SfxLife, AGroupWithinAnotherEndsThoughItIsToLoop) {
+TEST_F(SfxLife, NestedGroupsDoNotLoop) {
     for (const char *flag : {"Loop", "EndLessPlay"}) {
         SfxGroup &effect = Play({{}, {SfxRecord("FxGroup", "inner", {{"FxLifeSpan", 0.2f}, {flag, true}})}});
         effect.GetSubSfx(0)->SetLoop(true);
@@ -108,15 +108,15 @@ TEST_F(SfxLife, AGroupWithinAnotherEndsThoughItIsToLoop) {
     }
 }
 
-TEST_F(SfxLife, AGroupWaitsForWhatDiesOutUnlessItLeavesItsScene) {
-    SfxGroup &effect = Play({{}, {lingerer}});
+TEST_F(SfxLife, AGroupWaitsForItsParts) {
+    SfxGroup &effect = Play({{}, {slow}});
     EXPECT_EQ(Watch(effect, 4), "1:1 2:2 2:2 2:2");
-    Lingerer::mayFinish = true;
+    SlowSfx::mayFinish = true;
     EXPECT_EQ(Watch(effect, 2), "2:3 3:3");
     effect.Shutdown();
-    EXPECT_EQ(std::exchange(Lingerer::calls, {}), "forces 0>1 1>2 2>3 ");
+    EXPECT_EQ(std::exchange(SlowSfx::calls, {}), "forces 0>1 1>2 2>3 ");
 
-    Lingerer::mayFinish = false;
+    SlowSfx::mayFinish = false;
     effect.Restart();
     Step(2);
     scene->RemoveObject(&effect);
@@ -125,10 +125,10 @@ TEST_F(SfxLife, AGroupWaitsForWhatDiesOutUnlessItLeavesItsScene) {
     EXPECT_EQ(SfxBase::GetLiveCount(), 2) << "a frame may still draw it";
     world.ClearGarbage();
     EXPECT_EQ(SfxBase::GetLiveCount(), 0);
-    EXPECT_EQ(Lingerer::calls, "3>0 0>1 1>2 2>3 detach detach detach release ");
+    EXPECT_EQ(SlowSfx::calls, "3>0 0>1 1>2 2>3 detach detach detach release ");
 }
 
-TEST_F(SfxLife, AHiddenOneStandsStillAndGoesOnLater) {
+TEST_F(SfxLife, HiddenEffectsPause) {
     SfxGroup &effect = Play({{}, {Dummy("a", 0, 1)}});
     effect.SetVisible(false);
     Step(3);
@@ -140,7 +140,7 @@ TEST_F(SfxLife, AHiddenOneStandsStillAndGoesOnLater) {
     EXPECT_EQ(g_sfxFrame.updated, 2);
 }
 
-TEST_F(SfxLife, ItIsThinnedByLevelAndByChance) {
+TEST_F(SfxLife, LevelAndChanceRemoveParts) {
     const SfxFile file = {
         {}, {Dummy("high", 0, 5, {{"RenderLevel", 4}}), Dummy("low", 0, 1), Dummy("no", 0, 9, {{"FxIgnore", true}})}};
     const SfxGroup &low = Play(file, {}, 2);
@@ -154,7 +154,7 @@ TEST_F(SfxLife, ItIsThinnedByLevelAndByChance) {
     EXPECT_EQ(StatesOf(Play({{{"DisplayPercent", 0.f}}, {Dummy("a", 0, 1)}})), "3:3");
 }
 
-TEST_F(SfxLife, TheListsAreFlatWithControlEffectsLast) {
+TEST_F(SfxLife, ListsAllPartsWithControlEffectsLast) {
     SfxGroup &effect =
         Play({{{"Mode2d", true}},
               {SfxRecord("FxCamera", "shake", {}, {Dummy("under", 0, 1)}),
@@ -174,7 +174,7 @@ TEST_F(SfxLife, TheListsAreFlatWithControlEffectsLast) {
     EXPECT_EQ(StatesOf(effect), "0:3030");
 }
 
-TEST_F(SfxLife, ADisabledPartStaysOffThroughTheRoundsOfALoop) {
+TEST_F(SfxLife, DisabledPartsStayOff) {
     SfxGroup &effect = Play({{{"Loop", true}}, {Dummy("a", 0, 0.25f)}});
     Step();
     effect.DisableSubSfxByType(SfxType::Dummy);
@@ -183,8 +183,8 @@ TEST_F(SfxLife, ADisabledPartStaysOffThroughTheRoundsOfALoop) {
     EXPECT_EQ(Watch(effect, 2), "1:1 1:1");
 }
 
-TEST_F(SfxLife, ASubEffectMayLoseItsNode) {
-    SfxGroup &effect = Play({{}, {Dummy("a", 0, 1, {}, {lingerer}), Dummy("b", 0, 1)}});
+TEST_F(SfxLife, PartsMayLoseTheirNode) {
+    SfxGroup &effect = Play({{}, {Dummy("a", 0, 1, {}, {slow}), Dummy("b", 0, 1)}});
     Step();
     NodeOf(effect, "a").Release();
     world.ClearGarbage();
@@ -192,10 +192,10 @@ TEST_F(SfxLife, ASubEffectMayLoseItsNode) {
     EXPECT_EQ(Watch(effect, 1), "1:331");
     SafeReleaseWithChildren(effect);
     world.ClearGarbage();
-    EXPECT_EQ(Lingerer::calls, "forces 0>1 1>3 release-without-node ");
+    EXPECT_EQ(SlowSfx::calls, "forces 0>1 1>3 release-without-node ");
 }
 
-TEST_F(SfxLife, TheVelocityHoldsWhileTimeStandsStill) {
+TEST_F(SfxLife, KeepsItsVelocityWhileTimeIsPaused) {
     SfxGroup &effect = Play({{{"EndLessPlay", true}}}, {100, 0, 0});
     Step();
     EXPECT_EQ(effect.GetVelocity(), Vector3()) << "coming into the scene is no movement";
@@ -207,7 +207,7 @@ TEST_F(SfxLife, TheVelocityHoldsWhileTimeStandsStill) {
     EXPECT_EQ(effect.GetVelocity(), (Vector3{8, 0, 0}));
 }
 
-TEST_F(SfxLife, ASubEffectMovesByEachKindOfTrack) {
+TEST_F(SfxLife, PartsCanMoveAlongAllTrackTypes) {
     rig.folder.Write("way.trk",
                      TrackFile{.times = {0, 4000}, .segments = {{.positions = {{0, 0, 0}, {0, 8, 0}}}}}.Bytes());
     const struct {
@@ -247,7 +247,7 @@ TEST_F(SfxLife, ASubEffectMovesByEachKindOfTrack) {
     EXPECT_EQ(NodeOf(Play({{}, {Dummy("a", 0, 1, {{"PosOffset", Xyz(1, 1, 1)}})}}), "a").GetPosition(), Vector3());
 }
 
-TEST_F(SfxLife, AFrozenSubEffectStaysBehind) {
+TEST_F(SfxLife, FrozenPartsStayBehind) {
     SfxGroup &effect =
         Play({{}, {Dummy("stays", 0, 1, {{"InheritPrsOnce", true}}), Dummy("follows", 0, 1)}}, {1, 0, 0});
     effect.FreezeTransform(true);

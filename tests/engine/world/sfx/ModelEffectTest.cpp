@@ -69,7 +69,7 @@ protected:
 
 // --- Model effects
 
-TEST_F(ModelEffects, AModelShowsWhileItsEffectPlaysAtTheSizeOfItsCurve) {
+TEST_F(ModelEffects, ModelsAreVisibleWithTheSizeOfTheirCurve) {
     SfxGroup &effect = Play(Only(Showing({{"FxStartTime", 0.125f}, {"FxLifeSpan", 0.5f}},
                                          {SfxCurve("ScaleFrame", {{0.25f, 1}, {0.5f, 3}})})),
                             Cell(2));
@@ -86,14 +86,14 @@ TEST_F(ModelEffects, AModelShowsWhileItsEffectPlaysAtTheSizeOfItsCurve) {
 
     Play(Only(SfxRecord("Model", "", {{"ModelName", "tile.gim"}, {"FxLifeSpan", 9.f}})), Cell(2));
     EXPECT_EQ(Top(), "........"); // without the curve, the size is 0
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr(".sfx: a Model shows nothing without ScaleFrame"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr(".sfx: a Model shows nothing without ScaleFrame"));
 }
 
-TEST_F(ModelEffects, AModelIsAnimatedAtItsEffectsRateAndTime) {
+TEST_F(ModelEffects, ModelsUseTheTimeAndRateOfTheirEffect) {
     SfxGroup &effect = Play(Only(Showing({{"ModelName", "hero.gim"}, {"AnimName", "reach"}})), Cell(0));
     Play(Only(Showing({{"ModelName", "hero.gim"}, {"AnimName", "unknown"}})), Cell(7));
     EXPECT_EQ(Top(2), ".g.....g");
-    EXPECT_THAT(TakeComplaints(), HasSubstr("hero.gim has no animation \"unknown\""));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("hero.gim has no animation \"unknown\""));
     effect.SetPlayRate(2);
     EXPECT_EQ(Top(2), "...g...g");
     effect.SetCurTime(3.25f);
@@ -104,7 +104,7 @@ TEST_F(ModelEffects, AModelIsAnimatedAtItsEffectsRateAndTime) {
     EXPECT_EQ(Top(), "...g...g");
 }
 
-TEST_F(ModelEffects, AWalkerStandsWhereTheTimeOfHisEffectHasLedHim) {
+TEST_F(ModelEffects, SeekingMovesWalkingModels) {
     AnimFile walking = {{{"rest", {0, 1000}, {{"root", {}}}}, {"reach", {0, 1000}, {{"root", {}}}}}, 0x40005};
     walking.clips[1].pivotTrack = TrackFile{.times = {0, 1000}, .segments = {{.positions = {{}, {0, 0, 8}}}}};
     walking.Save(rig.folder.Path() / "hero");
@@ -116,7 +116,7 @@ TEST_F(ModelEffects, AWalkerStandsWhereTheTimeOfHisEffectHasLedHim) {
     }
 }
 
-TEST_F(ModelEffects, AModelThatIsWoundOnOutsideTheSceneMovesOnceItIsInThere) {
+TEST_F(ModelEffects, ModelsMoveAfterSeekingOutsideTheScene) {
     for (const char *sequence : {"", "show"}) {
         const SfxElement reaching =
             Showing({{"ModelName", "hero.gim"}, {"AnimName", "reach"}, {"AnimSeqName", sequence}});
@@ -133,10 +133,10 @@ TEST_F(ModelEffects, AModelThatIsWoundOnOutsideTheSceneMovesOnceItIsInThere) {
         EXPECT_NE(player.GetCurrentState().GetTime(), before);
         Remove(effect);
     }
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
 }
 
-TEST_F(ModelEffects, AModelPlaysItsSequenceAnewAtEachStart) {
+TEST_F(ModelEffects, ModelsRestartTheirSequence) {
     SfxGroup &effect = Play(Only(Showing({{"ModelName", "hero.gim"}, {"AnimName", "reach"}, {"AnimSeqName", "show"}})));
     const auto &player = ModelSkeletal::Of(ModelOf(effect))->GetAnimPlayer();
     for (int round = 0; round < 2; ++round) {
@@ -148,7 +148,7 @@ TEST_F(ModelEffects, AModelPlaysItsSequenceAnewAtEachStart) {
     }
 }
 
-TEST_F(ModelEffects, AModelMovesInEveryRoundOfALoopAsInTheFirst) {
+TEST_F(ModelEffects, ModelsMoveTheSameInEachLoop) {
     AnimFile once = {{{"rest", {0, 250}, {{"root", {}}}}, {"reach", {0, 500}, {{"root", {}}}}}, 0x40005};
     once.clips[0].loop = once.clips[1].loop = false;
     once.clips[1].pivotTrack =
@@ -176,7 +176,7 @@ TEST_F(ModelEffects, AModelMovesInEveryRoundOfALoopAsInTheFirst) {
         }
 }
 
-TEST_F(ModelEffects, InTheRoundsOfALoopATextureScrollsOnOrOnceInEach) {
+TEST_F(ModelEffects, TexturesScrollOnOrRestartInEachLoop) {
     MaterialFile flowing = Paint(kWhite);
     flowing.stages[0] =
         MaterialFile::Scroll(10000, {{"USpeed", 1.f}, {"VSpeed", 1.f}, {"VLoop", false}, {"VTime", 500.f}});
@@ -188,7 +188,7 @@ TEST_F(ModelEffects, InTheRoundsOfALoopATextureScrollsOnOrOnceInEach) {
     EXPECT_NEAR(motion.GetVPosition(), 2 * 125, 1);
 }
 
-TEST_F(ModelEffects, AModelsTextureScrollsAnewAtEachStartAndThatOfNoOtherModel) {
+TEST_F(ModelEffects, RestartingResetsOnlyItsOwnTextureScroll) {
     MaterialFile flowing = Paint(kWhite);
     flowing.stages[0] = MaterialFile::Scroll(10000, {{"USpeed", 1.f}});
     Save("river", ModelFile::Of(Shape::Square(), flowing));
@@ -204,7 +204,7 @@ TEST_F(ModelEffects, AModelsTextureScrollsAnewAtEachStartAndThatOfNoOtherModel) 
     EXPECT_GT(scrolled(other), before * 1.5f);
 }
 
-TEST_F(ModelEffects, AModelTakesItsParametersAndItsPortals) {
+TEST_F(ModelEffects, ModelsUseParametersAndPortals) {
     MaterialFile cut = Paint(kWhite);
     cut.macros = {{"PORTAL_ENABLE", "TRUE"}};
     Save("wall", ModelFile::Of(Shape::Quad({}, {8, 0, 0}, {0, 1, 0}), cut));
@@ -224,7 +224,7 @@ TEST_F(ModelEffects, AModelTakesItsParametersAndItsPortals) {
     EXPECT_EQ(Top(), "..bb....");
 }
 
-TEST_F(ModelEffects, AModelsSheetRunsByItsEffect) {
+TEST_F(ModelEffects, AnimatedTexturesFollowTheEffect) {
     MaterialFile screen = Paint(kWhite);
     screen.values["Tex0"] = "frames.spr";
     Save("screen", ModelFile::Of(Shape::Square(), screen));
@@ -239,7 +239,7 @@ TEST_F(ModelEffects, AModelsSheetRunsByItsEffect) {
     EXPECT_EQ(byTime, "gbwrgbwr");
 }
 
-TEST_F(ModelEffects, AModelFacesTheCameraComesNearerOrLiesOverThePicture) {
+TEST_F(ModelEffects, ModelsCanFaceTheCameraAndBe2D) {
     SfxGroup &facing = Play(Only(Showing({{"DirType", 0}})));
     LookFrom({4, 0, 4});
     EXPECT_EQ(Middle(), Rgb(kRed));
@@ -258,7 +258,7 @@ TEST_F(ModelEffects, AModelFacesTheCameraComesNearerOrLiesOverThePicture) {
     EXPECT_EQ(Top(), "........");
 }
 
-TEST_F(ModelEffects, OnlyTheGlowMayBeAskedForAndOnlyAtTheHighestLevel) {
+TEST_F(ModelEffects, OnlyGlowIsSupportedAtTheHighestLevel) {
     const auto glows = [&](int32_t kind, int level) {
         const SfxGroup &effect = Play(Only(Showing({{"PostProcessKind", kind}})), {}, level);
         return ModelOf(effect)->SetExtTechniqueVar(kind) != nullptr;
@@ -266,12 +266,12 @@ TEST_F(ModelEffects, OnlyTheGlowMayBeAskedForAndOnlyAtTheHighestLevel) {
     EXPECT_TRUE(glows(render::ext::Glow, 4));
     EXPECT_FALSE(glows(render::ext::Glow, 3));
     EXPECT_FALSE(glows(render::ext::Halo, 4));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("not support ext technique in effect2.sfx : model"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("not support ext technique in effect2.sfx : model"));
 }
 
 // --- Particles
 
-TEST_F(ModelEffects, ModelParticlesFlyFadeAndDie) {
+TEST_F(ModelEffects, ModelParticlesMoveFadeAndEnd) {
     SfxGroup &effect = Play(Only(Models(Flying(16, Xyz(1, 0, 0), {{"SpriteLifespan", 0.8f}, {"InitRotation", false}}),
                                         {SfxCurve("AlphaFrame", {{0.5f, 1}, {0.6f, 0.5f}, {1, 0.5f}})})),
                             Cell(0));
@@ -285,17 +285,17 @@ TEST_F(ModelEffects, ModelParticlesFlyFadeAndDie) {
 
     Play(Only(Emitting("ParticleModel", {{"ModelName", "tile.gim"}})), Cell(0));
     EXPECT_EQ(Top(2), "........"); // without the curve, the opacity is 0
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("a ParticleModel shows nothing without AlphaFrame"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("a ParticleModel shows nothing without AlphaFrame"));
     for (XmlAttributes fields :
          {XmlAttributes{{"TransparentMode", 1}}, {{"TransparentMode", 3}}, {{"ShaderCtrlEnable", true}}}) {
         fields["ModelName"] = "tile.gim";
         Play(Only(Emitting("ParticleModel", fields)), Cell(0));
         EXPECT_EQ(Top(2), "r.......") << fields.rbegin()->first;
-        EXPECT_EQ(TakeComplaints(), "");
+        EXPECT_EQ(TakeWarnings(), "");
     }
 }
 
-TEST_F(ModelEffects, ModelParticlesAreTurnedAndSized) {
+TEST_F(ModelEffects, ModelParticlesHaveRotationAndSize) {
     const struct {
         XmlAttributes fields;
         Vector3 forward;
@@ -317,7 +317,7 @@ TEST_F(ModelEffects, ModelParticlesAreTurnedAndSized) {
     }
 }
 
-TEST_F(ModelEffects, HookedParticlesAreCopiesOfTheHostAsItWas) {
+TEST_F(ModelEffects, HookedParticlesAreCopiesOfTheModel) {
     auto &hero = *ModelSkeletal::Of(&Add("hero.gim", Cell(0)));
     hero.PlayAnimation(1, {{0}});
     const XmlAttributes hooked = {{"HookAsParticle", true}, {"ModelName", ""}};
@@ -339,7 +339,7 @@ TEST_F(ModelEffects, HookedParticlesAreCopiesOfTheHostAsItWas) {
     EXPECT_EQ(Top(), "........");
 }
 
-TEST_F(ModelEffects, EachCopyOfTheHostGetsTheEffectsMacros) {
+TEST_F(ModelEffects, CopiesOfTheModelGetTheMacrosOfTheEffect) {
     // The particles die faster than the model can be copied, so copies are abandoned and started again all the time.
     const SfxElement macros = SfxComponent(
         "ShaderComponent", {}, {SfxVariable("BoolKeyFrame", SfxKeys<bool>("ALPHA_TEST_ENABLE", {{0, true}}))});
@@ -361,7 +361,7 @@ TEST_F(ModelEffects, EachCopyOfTheHostGetsTheEffectsMacros) {
     EXPECT_EQ(without, 0);
 }
 
-TEST_F(ModelEffects, EffectParticlesBeginAnewWithEachParticle) {
+TEST_F(ModelEffects, EffectParticlesRestartTheirEffect) {
     SaveSfx(Only(Sprite({{"FxLifeSpan", 0.5f}}, {SfxColorCurve("ColorFrame", {{0.3f, kRed}, {0.4f, kBlue}})})),
             "puff.SFX");
     SfxGroup &effect = Play(
@@ -378,7 +378,7 @@ TEST_F(ModelEffects, EffectParticlesBeginAnewWithEachParticle) {
     }
 }
 
-TEST_F(ModelEffects, EffectParticlesAreRationedAndChecked) {
+TEST_F(ModelEffects, EffectParticlesAreLimited) {
     SaveSfx({}, "puff.sfx");
     SaveSfx({}, "other.sfx");
     const auto crowd = [](const char *name) {
@@ -388,9 +388,9 @@ TEST_F(ModelEffects, EffectParticlesAreRationedAndChecked) {
     SfxGroup &first = Play(crowd("puff.sfx"));
     EXPECT_EQ(Play(crowd("other.sfx")).GetSubSfxCount(), 1);
     EXPECT_EQ(Play(crowd("puff.sfx")).GetSubSfxCount(), 0);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Particle sfx reach limit: current 12"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Particle sfx reach limit: current 12"));
     EXPECT_EQ(Play(crowd("puff.sfx")).GetSubSfxCount(), 0);
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
     Remove(first);
     SfxFactory::Instance().DeleteReleased();
 
@@ -401,13 +401,13 @@ TEST_F(ModelEffects, EffectParticlesAreRationedAndChecked) {
                                           {"self.sfx", "ParticleRes Created failed"}}) {
         const std::string path = SaveSfx(crowd(name), name[0] == 's' ? name : "");
         SafeReleaseWithChildren(*world.CreateSfx(path.c_str()));
-        EXPECT_THAT(TakeComplaints(), HasSubstr(complaint));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(complaint));
     }
 }
 
 // --- Clusters
 
-TEST_F(ModelEffects, ClustersKeepToTheirRegionAndFadeAtItsBorder) {
+TEST_F(ModelEffects, ClustersStayInTheirRegion) {
     for (const char *kind : {"GroupCluster", "WanderCluster"}) {
         SfxGroup &effect = Play(Only(Swarm(kind, {{"ModelCount", 30}, {"Cohesion", 0.f}})), {0, 0, 30});
         const auto members = First<ClusterSfxBase>(effect).GetMembers();
@@ -435,7 +435,7 @@ TEST_F(ModelEffects, ClustersKeepToTheirRegionAndFadeAtItsBorder) {
     }
 }
 
-TEST_F(ModelEffects, AFlockSteersAsIfEachLookedAtAllOthers) {
+TEST_F(ModelEffects, FlocksSteerLikeASimpleImplementation) {
     SfxGroup &effect = Play(Only(Swarm("GroupCluster", {{"ModelCount", 300},
                                                         {"ModelSizeRandom", 1.f},
                                                         {"Cohesion", 0.01f},
@@ -462,7 +462,7 @@ TEST_F(ModelEffects, AFlockSteersAsIfEachLookedAtAllOthers) {
     EXPECT_EQ(heapCalls, before);
 }
 
-TEST_F(ModelEffects, AFlockMovesByTheUpdateAndFollowsAModel) {
+TEST_F(ModelEffects, FlocksFollowAModel) {
     SfxGroup &effect = Play(Only(Swarm("GroupCluster", {{"ModelCount", 1}})), {10, 0, 0});
     const auto &member = First<GroupCluster>(effect).GetMembers()[0];
     Model &leader = Add("tile.gim", {110, 0, 0});
@@ -485,13 +485,13 @@ TEST_F(ModelEffects, AFlockMovesByTheUpdateAndFollowsAModel) {
     EXPECT_EQ(member.position, before);
 }
 
-TEST_F(ModelEffects, ScriptsMayDestroyWhatEffectsShow) {
+TEST_F(ModelEffects, ScriptsMayDestroyVisibleObjects) {
     SaveSfx(Only(Sprite()), "puff.sfx");
     SfxGroup &effect =
         Play({{},
               {Showing(), Models(), Emitting("ParticleRes", {{"SfxName", "puff.sfx"}}), Swarm("GroupCluster"),
                Swarm("WanderCluster"), SfxRecord("LightingFx", "", {{"FxLifeSpan", 100.f}})}});
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("a LightingFx shows nothing without Intensity"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("a LightingFx shows nothing without Intensity"));
     Run(2);
     for (int i = 0; i < effect.GetSubSfxCount(); ++i) {
         const ISfxBase *sub = effect.GetSubSfx(i);

@@ -16,7 +16,7 @@ protected:
 };
 
 // Each effect moves to the right and stops.
-TEST_F(MovedScene, EffectsTakeAlongWhatTheyHaveLeftInTheWorld) {
+TEST_F(MovedScene, EffectsMoveTheirParticlesAndTrails) {
     const std::pair<const char *, SfxElement> cases[] = {
         {"particles", Quads({{"ParticlesPerSecond", 8.f}, {"EmitEven", true}, {"Radius", 0.5f}})},
         {"tails", Emitting("ParticlePolyTube",

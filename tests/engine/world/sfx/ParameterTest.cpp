@@ -26,7 +26,7 @@ protected:
     ShaderParamSet parameters;
 };
 
-TEST_F(SfxParameters, TheyTintAndFadeOneModel) {
+TEST_F(SfxParameters, TintAndFadeOneModel) {
     const std::string path = Save("white", ModelFile::Of(Shape::Square(), Paint(kWhite)));
     Model &tinted = Add(path, Cell(0));
     Add(path, Cell(1));
@@ -55,7 +55,7 @@ TEST_F(SfxParameters, TheyTintAndFadeOneModel) {
     EXPECT_EQ(effect.GetAlphaPercent(), 1);
 }
 
-TEST_F(SfxParameters, TheyFillWhatATableHas) {
+TEST_F(SfxParameters, SetExistingTableValues) {
     rig.WritePicture("dirt.png", "rg");
     Init({SfxVariable("String", "DirtMap", "dirt.png"),
           SfxVariable("FloatKeyFrame", SfxCurve("_Gain", {{0, 0}, {1, 8}})),
@@ -73,7 +73,7 @@ TEST_F(SfxParameters, TheyFillWhatATableHas) {
     EXPECT_STREQ(table->GetTexture("DirtMap")->GetName(), "dirt.png");
 }
 
-TEST_F(SfxParameters, ASheetThatRunsFastNeedsNoBlending) {
+TEST_F(SfxParameters, WarnAboutBlendingOfFastSprites) {
     rig.WritePicture("a.png", "r");
     rig.folder.Write("s.spr", "1\n4\n400\na.png\na.png\na.png\na.png\n");
     const render::TexturePtr sheet = rig.renderer.CreateTexture("s.spr");
@@ -81,10 +81,10 @@ TEST_F(SfxParameters, ASheetThatRunsFastNeedsNoBlending) {
     CheckSpriteRate(true, *sheet, 0.1f, 1.4f, effect);
     CheckSpriteRate(false, *sheet, 1, 9, effect);
     CheckSpriteRate(true, *sheet, 1, 2, effect);
-    EXPECT_EQ(TakeComplaints(), "[WARNING] spr frame per second is 20, spr blend is not needed:effect0.sfx smoke\n");
+    EXPECT_EQ(TakeWarnings(), "[WARNING] spr frame per second is 20, spr blend is not needed:effect0.sfx smoke\n");
 }
 
-TEST(ColorFader, FadesInAndOutAndLeavesTheMiddleAlone) {
+TEST(ColorFader, FadesOnlyAtStartAndEnd) {
     ColorKeyCurve in, out;
     in.AddKey(0, 0), in.AddKey(8, 200), out.AddKey(0, 100), out.AddKey(1, 0);
     ColorFader fader(in, out);

@@ -31,7 +31,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(, ParticleQuads, testing::Bool(), [](const auto &way) { return way.param ? "Gpu" : "Cpu"; });
 
-TEST_P(ParticleQuads, HaveTheirPlaceAndSize) {
+TEST_P(ParticleQuads, HavePositionAndSize) {
     const SfxElement growth = SfxCurve("SpriteScaleFrame", {{0, 0}, {1, 4}});
     const struct {
         SfxElement record;
@@ -60,10 +60,10 @@ TEST_P(ParticleQuads, HaveTheirPlaceAndSize) {
         EXPECT_EQ(picture.At(72 - width / 2, 32 - height / 2), Rgb(width > 0 ? kWhite : 0));
         Remove(effect);
     }
-    TakeComplaints(); // of the last case, which has no SpriteScaleFrame
+    TakeWarnings(); // of the last case, which has no SpriteScaleFrame
 }
 
-TEST_P(ParticleQuads, ShowTheirTextureUprightFlippedTurnedOrTrimmed) {
+TEST_P(ParticleQuads, TexturesCanBeFlippedRotatedAndTrimmed) {
     const struct {
         XmlAttributes fields;
         const char *square;
@@ -87,7 +87,7 @@ TEST_P(ParticleQuads, ShowTheirTextureUprightFlippedTurnedOrTrimmed) {
     }
 }
 
-TEST_P(ParticleQuads, FaceTheCameraStandUprightOrLieFlat) {
+TEST_P(ParticleQuads, CanFaceTheCameraOrHaveAFixedDirection) {
     LookFrom({0, 4, 4}, {0, 0, 1});
     const struct {
         XmlAttributes fields;
@@ -109,14 +109,14 @@ TEST_P(ParticleQuads, FaceTheCameraStandUprightOrLieFlat) {
     }
 }
 
-TEST_P(ParticleQuads, LieAlongTheirWayAlsoWhenTheyHaveStopped) {
+TEST_P(ParticleQuads, KeepTheDirectionOfTheirMovement) {
     Play(Only(Quads(Flying(8, Xyz(1, 0, 0), {{"AlongMoveDir", true}, {"HWRatio", 3.f}, {"Friction", 8.f}}))),
          Cell(0) - Vector3{0, 2, 0});
     EXPECT_EQ(Letters(), "........ .www.... ........ ........");
     EXPECT_EQ(Letters(3), "........ .www.... ........ ........");
 }
 
-TEST_P(ParticleQuads, MixTheirOwnColourWithTheEffects) {
+TEST_P(ParticleQuads, CombineTheirColorWithTheEffect) {
     const SfxElements curves = {Tint("ColorFrame", 0xFF80FF00),
                                 SfxColorCurve("ColorFramePar", {{0, kRed}, {1, kBlue}})};
     for (int32_t type = 0; const uint32_t color : {0x80FF00, 0xBF0040, 0x600000, 0xA08020}) {
@@ -129,7 +129,7 @@ TEST_P(ParticleQuads, MixTheirOwnColourWithTheEffects) {
     }
 }
 
-TEST_P(ParticleQuads, PlayTheirSheet) {
+TEST_P(ParticleQuads, PlayTexturesWithFrames) {
     const std::pair<XmlAttributes, const char *> cases[] = {
         {{{"SpriteLifespan", 2.1f}}, "rrrrgggg"},
         {{{"SprWorkMode", 1}}, "rggbbwwr"},
@@ -151,7 +151,7 @@ TEST_P(ParticleQuads, PlayTheirSheet) {
     EXPECT_EQ(Middle(), Rgb(0xBF4000, 2));
 }
 
-TEST_P(ParticleQuads, AreDrawnWithTheStatesOfAllEffects) {
+TEST_P(ParticleQuads, SupportFogBlendingAndDepth) {
     FogDesc fog = {.mode = FogDesc::kLinear, .end = 8};
     fog.color.current = {0, 0, 1, 1};
     fog.color.SetTarget(kBlue);
@@ -169,20 +169,20 @@ TEST_P(ParticleQuads, AreDrawnWithTheStatesOfAllEffects) {
         EXPECT_EQ(picture.At(8 + 16 * column++, 8), Rgb(color, 3));
 }
 
-TEST_P(ParticleQuads, LiveThroughAnErrorInTheirEffect) {
+TEST_P(ParticleQuads, SurviveAnErrorInTheirShader) {
     const std::string file = GetParam() ? "shader/gpu_particle.kfx" : "common/shader/sfx.kfx";
     Play(Only(Quads()));
     EXPECT_EQ(Run().Count(kWhite), 256u);
     rig.folder.Write(file, "technique TShader {");
     world.ReloadSfxTechnique();
     EXPECT_EQ(Run().Count(kWhite), 0u);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("TShader is not found!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("TShader is not found!"));
     std::filesystem::remove(rig.folder.Path() / file);
     world.ReloadSfxTechnique();
     EXPECT_EQ(Run().Count(kWhite), 256u);
 }
 
-TEST_P(ParticleQuads, OfAHundredEffectsShareTheirDrawsAndAllocateNothing) {
+TEST_P(ParticleQuads, ManyEffectsShareDrawsWithoutAllocations) {
     const std::string path = SaveSfx(Only(
         Quads({{"EmitEven", true}, {"ParticlesPerSecond", 16.f}, {"SpriteLifespan", 1.f}, {"SpriteVelocity", 1.f}})));
     for (int i = 0; i < 100; ++i) scene->AddObject(world.CreateSfx(path.c_str()))->SetPosition(Cell(i % 8, i % 3));
@@ -196,7 +196,7 @@ TEST_P(ParticleQuads, OfAHundredEffectsShareTheirDrawsAndAllocateNothing) {
     });
 }
 
-TEST_P(ParticleQuads, AreMirroredByTheDrawsOfTheView) {
+TEST_P(ParticleQuads, MirrorsUseTheDrawsOfTheView) {
     const std::string path = SaveSfx(Only(Quads({{"TrackActionType", 1}})));
     for (int column = 0; column < 4; ++column) {
         ISfxBase *effect = world.CreateSfx(path.c_str());
@@ -219,7 +219,7 @@ TEST_P(ParticleQuads, AreMirroredByTheDrawsOfTheView) {
     EXPECT_EQ(picture.Letters(8, 4).substr(0, 8), "wwww....");
 }
 
-TEST_P(ParticleQuads, OutgrowOneDraw) {
+TEST_P(ParticleQuads, SplitLargeDraws) {
     // Each particle is a little farther to the right than the one before. The last ones are on the last letter.
     Play(Only(Quads(
              {{"ParticlesPerSecond", 99'000.f}, {"SpriteLifespan", 1.f}, {"Radius", 0.001f}, {"HWRatio", 500.f}})),
@@ -229,12 +229,12 @@ TEST_P(ParticleQuads, OutgrowOneDraw) {
     EXPECT_EQ(render::g_frameCounters.drawCalls, GetParam() ? 2 : 50);
 }
 
-TEST_P(ParticleQuads, WithoutATextureAreRefused) {
+TEST_P(ParticleQuads, NeedATexture) {
     Play(Only(Quads({{"Texture", ""}})));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Particle's texture load failed!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Particle's texture load failed!"));
 }
 
-TEST_P(ParticleQuads, OutliveFilesThatAreCutShort) {
+TEST_P(ParticleQuads, HandleTruncatedFiles) {
     const auto file = [](const std::string &texture) {
         const XmlAttributes plain = {{"Texture", texture}}, blended = {{"Texture", texture}, {"IsSprBlend", true}};
         return SfxFile({}, {Quads(plain), Quads(blended), Sprite(blended),
@@ -261,7 +261,7 @@ TEST_P(ParticleQuads, OutliveFilesThatAreCutShort) {
             node->Release();
         }
     }
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Sprite texture file cut0.spr is not found!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Sprite texture file cut0.spr is not found!"));
     Play(Only(Quads()), Cell(0));
     EXPECT_EQ(Letters(), "w....... ........ ........ ........");
 }
@@ -270,7 +270,7 @@ TEST_P(ParticleQuads, OutliveFilesThatAreCutShort) {
 
 using ParticleSystems = SfxPictureStage;
 
-TEST_F(ParticleSystems, LookTheSameHoweverTheyAreDrawn) {
+TEST_F(ParticleSystems, LookTheSameWithAllDrawMethods) {
     const auto system = [](XmlAttributes fields, uint32_t color) {
         fields.insert({{"EmitEven", true}, {"ParticlesPerSecond", 24.f}, {"EmissionType", 0}, {"BlendMode", 2}});
         fields.insert({{"MinSpriteLifespan", 0.4f}, {"MaxSpriteLifespan", 1.f}, {"SpriteVelocity", 2.f}});
@@ -314,7 +314,7 @@ TEST_F(ParticleSystems, LookTheSameHoweverTheyAreDrawn) {
     for (const bool merges : {false, true}) EXPECT_LE(CountDifferences(play(true, merges), plain, 4), 8u) << merges;
 }
 
-TEST_F(ParticleSystems, StayOnTheProcessorWhereTheShaderCannotFollow) {
+TEST_F(ParticleSystems, UseTheProcessorIfTheShaderIsNotSufficient) {
     for (const int frames : {64, 65}) {
         std::string text = "1\n" + std::to_string(frames) + "\n1000\n";
         for (int i = 0; i < frames; ++i) text += "corners.png 1 1 3 3\n";
@@ -327,10 +327,10 @@ TEST_F(ParticleSystems, StayOnTheProcessorWhereTheShaderCannotFollow) {
     EXPECT_FALSE(isOnGpu({{"DepthBiasWorld", 1.f}}));
     EXPECT_FALSE(isOnGpu({{"DecalTech", "common/shader/sfx.fx::TShader"}}));
     EXPECT_FALSE(isOnGpu({{"Texture", "apart.spr"}}));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("spr file apart.spr used in fx effect4.sfx not standard"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("spr file apart.spr used in fx effect4.sfx not standard"));
 }
 
-TEST_F(ParticleSystems, LeaveAFullBatchToBeDrawn) {
+TEST_F(ParticleSystems, StartANewBatchWhenFull) {
     g_worldSettings.gpuParticles = false;
     const auto crowd = [](float count) { return Only(Quads({{"ParticlesPerSecond", count}, {"Radius", 0.01f}})); };
     Play(crowd(1500));
@@ -342,7 +342,7 @@ TEST_F(ParticleSystems, LeaveAFullBatchToBeDrawn) {
     EXPECT_EQ(GetDraws(), 2);
 }
 
-TEST_F(ParticleSystems, GiveAGamesOwnShaderTheirColourAndEachParticlesValues) {
+TEST_F(ParticleSystems, PassValuesToCustomShaders) {
     rig.folder.Write("common/shader/fadeout_shader.kfx",
                      "float b = 0;\nfloat a = 7;\nfloat4 shade = (0, 0, 0, 0);\n#include \"sfx.kfx\"\n");
     const SfxElement fading = SfxVariable("FloatKeyFrame", SfxCurve("b", {{0, 0}, {1, 8}}));
@@ -364,7 +364,7 @@ TEST_F(ParticleSystems, GiveAGamesOwnShaderTheirColourAndEachParticlesValues) {
     EXPECT_THAT(shade, testing::ElementsAre(1, 0, 0, 1));
 }
 
-TEST_F(ParticleSystems, GlowInAGamesPipelineThatHasTheStageForIt) {
+TEST_F(ParticleSystems, GlowIfThePipelineSupportsIt) {
     std::string pipeline;
     std::getline(std::ifstream(tests::kAssetsFolder + std::string("/common/pipeline/pipeline.xml")), pipeline, '\0');
     rig.folder.Write("common/pipeline/pipeline.xml", pipeline.insert(pipeline.find("bloom\" class") + 5, "_new"));
@@ -401,7 +401,7 @@ protected:
     std::string Row(int frames) { return Letters(frames).substr(9, 8); }
 };
 
-TEST_F(Tubes, GrowToTheirLengthFollowAndVanish) {
+TEST_F(Tubes, GrowFollowAndDisappear) {
     for (const int32_t space : {0, 1, 2}) {
         SfxGroup &effect = Launch(Tube({{"SpriteLifespan", 1.f}, {"TrackActionType", space}}));
         EXPECT_EQ(Row(2), "ww......");
@@ -412,18 +412,18 @@ TEST_F(Tubes, GrowToTheirLengthFollowAndVanish) {
     }
 }
 
-TEST_F(Tubes, AreSeenFromAboveWhereTheyFlyAwayBelowTheEye) {
+TEST_F(Tubes, AreVisibleFromAbove) {
     Play(Only(Tube({{"PlaneDir", Xyz(0, 0, 1)}})), {0, -1, 2});
     EXPECT_EQ(Run(5).At(64, 40), Rgb(kWhite));
 }
 
-TEST_F(Tubes, HaveFewerPointsForTheSameTimeAtALowLevel) {
+TEST_F(Tubes, HaveFewerPointsAtALowLevel) {
     const SfxElement ends = SfxColorCurve("ColorFrame", {{0, kRed}, {0.25f, kGreen}, {0.5f, kRed}, {1, kRed}});
     Launch(Tube({{"ColorType", 2}, {"RenderLevel", 0}}, {ends}), 0);
     EXPECT_EQ(Row(6), "..rrrr..") << "no point lies where it is green";
 }
 
-TEST_F(Tubes, AreColouredAndTaperedOverTheirLifeOrTheirLength) {
+TEST_F(Tubes, ColorAndWidthChangeAlongThem) {
     const SfxElement colors = SfxColorCurve("ColorFrame", {{0, kRed}, {1, kBlue}});
     const SfxElement widths = SfxCurve("WidthScaleFrame", {{0, 0}, {1, 1}});
     const struct {
@@ -451,7 +451,7 @@ TEST_F(Tubes, AreColouredAndTaperedOverTheirLifeOrTheirLength) {
     }
 }
 
-TEST_F(Tubes, WearTheirTextureAlongTheirLength) {
+TEST_F(Tubes, ShowTheirTexture) {
     for (int32_t turns = 0; const char *corners : {"wbgr", "gwrb", "rgbw", "brwg"}) {
         SfxGroup &effect = Launch(Tube({{"Texture", "corners.png"}, {"TextClockRotate", turns++}}));
         const std::string letters = Run(4).Letters(4, 8);
@@ -463,14 +463,14 @@ TEST_F(Tubes, WearTheirTextureAlongTheirLength) {
     EXPECT_EQ(Row(2), ".bbbb...");
 }
 
-TEST_F(Tubes, TellOnceWhatTheyCannotDraw) {
+TEST_F(Tubes, LogProblemsOnce) {
     Launch(Tube({{"Steps", 0}}));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("'steps' and 'm_step_time' must larger than 0"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("'steps' and 'm_step_time' must larger than 0"));
     Launch(Tube({{"Texture", ""}}));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Particlepolytube's texture load failed!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Particlepolytube's texture load failed!"));
     Launch(Tube({{"ParticlesPerSecond", 1000.f}}));
     Run(2);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("vertex count is too large: 2000, sfx:effect2.sfx : emitter"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("vertex count is too large: 2000, sfx:effect2.sfx : emitter"));
     Run(2);
 }
 

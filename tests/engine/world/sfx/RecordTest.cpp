@@ -58,7 +58,7 @@ protected:
     utils::XmlDoc document; // the last one that was read
 };
 
-TEST_F(SfxRecords, EveryKindIsKnownByItsElementInBothEncodings) {
+TEST_F(SfxRecords, AllTypesAreReadFromTextAndBinary) {
     SfxFile file;
     const XmlAttributes fields = {{"ModelName", "box.gim"}, {"SfxName", SaveSfx({})}, {"PosOffset", Xyz(1, 2, 3)}};
     for (const char *element : kSfxElements) {
@@ -78,10 +78,10 @@ TEST_F(SfxRecords, EveryKindIsKnownByItsElementInBothEncodings) {
         }
         EXPECT_THAT(controls, ElementsAre(16, 17, 18, 19, 21));
     }
-    TakeComplaints(); // some kinds are invisible without their curves, and log a warning
+    TakeWarnings(); // some kinds are invisible without their curves, and log a warning
 }
 
-TEST_F(SfxRecords, AFieldThatIsMalformedKeepsItsDefault) {
+TEST_F(SfxRecords, MalformedFieldsKeepTheirDefault) {
     const auto &group =
         Read<FxGroupData>("<FxGroup Mode2d='TRUE' CanMergeRender='0' FxLifeSpan='nan' FxStartTime='1e99' "
                           "PosOffset='1,2' RenderOrder='x' Loop='true' EndLessPlay='true' Name='" +
@@ -97,7 +97,7 @@ TEST_F(SfxRecords, AFieldThatIsMalformedKeepsItsDefault) {
     EXPECT_STREQ(Read("<Dummy/>").name.c_str(), "Unknown");
 }
 
-TEST_F(SfxRecords, CurvesKeepTheirKeysInOrderOrHaveTheirDefault) {
+TEST_F(SfxRecords, CurvesSortTheirKeysOrUseTheDefault) {
     const auto &light = Read<LightingFxData>(R"(<LightingFx Att1='7'>
         <Intensity ChangeType='3'><a Time='1' Value='5'/><b/><c Time='1' Value='9'/></Intensity>
         <LightAmbient><Frame Value='128,255,0,0'/></LightAmbient><LightRange/></LightingFx>)");
@@ -118,7 +118,7 @@ TEST_F(SfxRecords, CurvesKeepTheirKeysInOrderOrHaveTheirDefault) {
         std::tuple(4, 6, 1));
 }
 
-TEST_F(SfxRecords, TheTrackTypeChoosesTheTrackRecord) {
+TEST_F(SfxRecords, TheTrackTypeSelectsTheTrack) {
     EXPECT_THAT(ReadTrack<SfxTrackDirectionData>(0, "<TrackFixPoint Forward='0,1,0,90'/>").roll, IsDegrees(90));
     EXPECT_EQ(ReadTrack<SfxTrackDirectionData>(0, "<TrackFixPoint Forward='0,1,0'/>").forward, (Vector3{0, 1, 0}));
     EXPECT_EQ(ReadTrack<SfxTrackLineData>(1, "<TrackLine/>").cycleType, PlayMode::PingPong);
@@ -138,7 +138,7 @@ TEST_F(SfxRecords, TheTrackTypeChoosesTheTrackRecord) {
     EXPECT_EQ(Read("<FxGroup BillboardType='2'><x/></FxGroup>").billboardType, 2);
 }
 
-TEST_F(SfxRecords, EmittersFollowTheirRules) {
+TEST_F(SfxRecords, EmittersConvertTheirFields) {
     const auto &old = Read<ParticlePolyFxData>(
         "<ParticleSystem FxLifeSpan='5' EmissionLifeSpan='2' PreEmitTime='7.5' AccelForward='0,0,0' PlaneDir='3,0,4' "
         "MinOrigDegree='10' MaxOrigDegree='30' MaxEndDegree='90' Texture='sheet.spr' MinSpriteLifespan='0' "
@@ -166,7 +166,7 @@ TEST_F(SfxRecords, EmittersFollowTheirRules) {
     EXPECT_EQ(std::tuple(plain.hwRatio.GetKeyCount(), plain.sizeRatio.Sample(0)), std::tuple(0, 6));
 }
 
-TEST_F(SfxRecords, TrackFilesGiveEmissionPoints) {
+TEST_F(SfxRecords, TrackFilesContainEmissionPoints) {
     SaveOutline({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
     SaveOutline({{0, 0, 0}, {4, 0, 0}, {0, 3, 0}});
     SaveOutline({{0, 0, 0}, {10, 0, 0}});
@@ -186,7 +186,7 @@ TEST_F(SfxRecords, TrackFilesGiveEmissionPoints) {
     const TrackPoints &line = read(10, 2, "TrkPoint='3,0.25,0.1'").trackPoints;
     EXPECT_THAT(line.positions, ElementsAre(IsNear({1, 0, 0}), IsNear({3.5f, 0, 0}), IsNear({6, 0, 0})));
     EXPECT_THAT(line.directions, testing::Each(IsNear({0, -1, 0})));
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
 
     const struct {
         int type, corners;
@@ -201,15 +201,15 @@ TEST_F(SfxRecords, TrackFilesGiveEmissionPoints) {
     };
     for (const auto &[type, corners, more, error] : failures) {
         EXPECT_EQ(static_cast<const ParticlePolyFxData &>(read(type, corners, more)).minRadius, 10) << "is not read";
-        EXPECT_THAT(TakeComplaints(), HasSubstr(error));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(error));
     }
 
     EXPECT_EQ(read(9, 4, "TrkShapeSample='2000000000'").shapeSamples.points.size(), size_t(kMaxEmissionPoints));
     EXPECT_EQ(read(10, 2, "TrkPoint='1e30'").trackPoints.positions.size(), size_t(kMaxEmissionPoints));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("An emitter cannot have"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("An emitter cannot have"));
 }
 
-TEST_F(SfxRecords, AnOutlineIsSoundOrNone) {
+TEST_F(SfxRecords, RefusesInvalidOutlines) {
     const auto read = [&](const std::string &outline, const std::string &sprite = "") -> const TextureTrimInfo & {
         return Read<SpriteFxData>("<Sprite " + sprite + "><Texture_TexTrimInfo " + outline + "/></Sprite>").outline;
     };
@@ -220,17 +220,17 @@ TEST_F(SfxRecords, AnOutlineIsSoundOrNone) {
     EXPECT_THAT(read("InsideTrimming='true' Vertices='" + four + four + "'").indices,
                 ElementsAre(0, 1, 5, 0, 5, 4, 1, 2, 6, 1, 6, 5, 2, 3, 7, 2, 7, 6, 3, 4, 0, 3, 0, 7));
     EXPECT_TRUE(read("Vertices='" + four + "'", "DecalTech='common/shader/model.fx::TShader'").vertices.empty());
-    EXPECT_EQ(TakeComplaints(), "");
+    EXPECT_EQ(TakeWarnings(), "");
 
     for (const std::string &bad : {"InsideTrimming='true' Vertices='" + four + "'", std::string("Vertices='0,0 1,1'"),
                                    "Vertices='" + four + "7'", "Vertices='" + four + four + four + four + four + "'"}) {
         const TextureTrimInfo &outline = read(bad);
         EXPECT_TRUE(outline.vertices.empty() && outline.indices.empty()) << bad;
-        EXPECT_THAT(TakeComplaints(), HasSubstr("outline"));
+        EXPECT_THAT(TakeWarnings(), HasSubstr("outline"));
     }
 }
 
-TEST_F(SfxRecords, TheOtherKindsFollowTheirRules) {
+TEST_F(SfxRecords, OtherTypesConvertTheirFields) {
     const auto &sprite = Read<SpriteFxData>("<Sprite IsDecal='true' RandomOrigRotate='true' DecalColorName='c' "
                                             "EffectColorName='no' TextureClockRotate='1' DirectionRotate='90'/>");
     EXPECT_EQ(std::tuple(sprite.randomOrigRotate, sprite.effectColorName, sprite.colorFrame.GetKeyCount()),
@@ -261,7 +261,7 @@ TEST_F(SfxRecords, TheOtherKindsFollowTheirRules) {
     EXPECT_TRUE(flock.mesh);
 }
 
-TEST_F(SfxRecords, CountsThatWouldHangOrCrashAreCut) {
+TEST_F(SfxRecords, LimitsCounts) {
     const auto &emitter = Read<ParticlePolyTubeFxData>(
         "<ParticlePolyTube RandomSumInterval='-1' EmitUnevenTime='0' ParticlesPerSecond='-5' Steps='4000000000'/>");
     EXPECT_EQ(std::tuple(emitter.randomSumInterval, emitter.particlesPerSecond, emitter.steps),
@@ -269,13 +269,13 @@ TEST_F(SfxRecords, CountsThatWouldHangOrCrashAreCut) {
     EXPECT_GT(emitter.emitUnevenTime, 0);
     const auto &beam = Read<LeadingFxData>("<Leading PieceCount='-2' SegCount='2000000000'/>");
     EXPECT_EQ(std::tuple(beam.pieceCount, beam.segCount), std::tuple(0, 1000));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("SegCount 2e+09 is out of range, using 1000"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("SegCount 2e+09 is out of range, using 1000"));
 }
 
-TEST_F(SfxRecords, ARecordWithoutItsResourceStaysWithItsChildren) {
+TEST_F(SfxRecords, RecordsWithoutTheirResourceKeepTheirChildren) {
     const auto &model = Read<ModelFxData>("<Model AnimName='a' PostProcessKind='3'><Dummy/></Model>");
     EXPECT_EQ(std::tuple(model.animName, model.postProcessKind, model.children.size()), std::tuple("a", 0, 1u));
-    EXPECT_THAT(TakeComplaints(), HasSubstr("Model-fx's ModelName is empty!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("Model-fx's ModelName is empty!"));
 
     rig.WritePicture("bad.png", "r");
     rig.folder.Write("bad.pnginfo", "no XML");
@@ -292,29 +292,29 @@ TEST_F(SfxRecords, ARecordWithoutItsResourceStaysWithItsChildren) {
     };
     for (const auto &[text, error] : cases) {
         Read(text);
-        EXPECT_THAT(TakeComplaints(), HasSubstr(error));
+        EXPECT_THAT(TakeWarnings(), HasSubstr(error));
     }
     EXPECT_FALSE(Read<ParticleModelFxData>("<ParticleModel HookAsParticle='true'/>").mesh);
     rig.folder.Write("plain.pnginfo", "<Info Size='8' UnitY='2'/>");
     EXPECT_EQ(Read<GpuParticleSfxData>("<GpuParticle VoxelTexture='plain.png'/>").voxels.unit, (Vector3{0, 2, 0}));
 }
 
-TEST_F(SfxRecords, AParentHasTheLowestLevelOfItsChildren) {
+TEST_F(SfxRecords, AParentUsesTheLowestLevelOfItsChildren) {
     const auto &parent = Read("<Dummy RenderLevel='4'><Dummy RenderLevel='3'><Dummy RenderLevel='2'/></Dummy>"
                               "<Dummy FxIgnore='true'/></Dummy>");
     EXPECT_EQ(parent.renderLevel, 2);
 }
 
-TEST_F(SfxRecords, WhatIsTooDeepOrTooMuchIsDropped) {
+TEST_F(SfxRecords, LimitsDepthAndNumberOfRecords) {
     SfxElement nest = {"FxGroup"};
     for (int i = 0; i < 200; ++i) nest = {"FxGroup", {}, {}, {std::move(nest)}};
     int depth = 0;
     for (const SfxBaseData *record = &Parse(EncodeBinaryXml(nest)); !record->children.empty(); ++depth)
         record = record->children[0].get();
     EXPECT_EQ(depth, 64);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("are dropped"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("are dropped"));
     EXPECT_EQ(Parse(SfxFile({}, SfxElements(10'001, {"Dummy"})).Binary()).children.size(), 10'000u);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("are dropped"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("are dropped"));
 }
 
 } // namespace

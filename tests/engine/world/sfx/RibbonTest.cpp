@@ -88,7 +88,7 @@ protected:
     static constexpr Vector3 kLeft = {-8, 1, 4};
 };
 
-TEST_F(Ribbons, WhatRunsAwayFromTheEyeBelowItIsSeenFromAbove) {
+TEST_F(Ribbons, AreVisibleFromAbove) {
     const XmlAttributes away = {{"EndPos", Xyz(0, 0, 6)}};
     const SfxElement guided =
         Guided({{"EndPos", Xyz(0, 0, 6)}, {"PloyMovement", 1}, {"PloyMinLength", 1.f}, {"PloyMaxLength", 1.f}});
@@ -104,7 +104,7 @@ TEST_F(Ribbons, WhatRunsAwayFromTheEyeBelowItIsSeenFromAbove) {
 
 // --- Beams
 
-TEST_F(Ribbons, ABeamRunsToItsEndPoint) {
+TEST_F(Ribbons, BeamsReachTheirEndPoint) {
     const struct {
         int32_t type;
         std::vector<float> end;
@@ -125,7 +125,7 @@ TEST_F(Ribbons, ABeamRunsToItsEndPoint) {
     EXPECT_EQ(Letters(), "........ rrr..... ........ ........");
 }
 
-TEST_F(Ribbons, ABeamsStripsCrossTwistAndJitter) {
+TEST_F(Ribbons, BeamsHaveStripsTwistAndJitter) {
     const XmlAttributes fields = {{"FaceCamera", false}, {"PieceCount", 3},    {"SegCount", 1},      {"Width", 3.f},
                                   {"TexStyle", 1},       {"StartAngle", 90.f}, {"TwistAngle", 180.f}};
     SfxGroup &effect = Play(Only(Beam(fields)), kLeft);
@@ -148,7 +148,7 @@ TEST_F(Ribbons, ABeamsStripsCrossTwistAndJitter) {
     EXPECT_EQ(changes, "x--x--x");
 }
 
-TEST_F(Ribbons, ABeamsPictureIsTurnedRepeatedAndScrolled) {
+TEST_F(Ribbons, BeamTexturesCanBeRotatedRepeatedAndScrolled) {
     std::string rows;
     for (int row = 0; row < 16; ++row) rows += row < 8 ? "rrrrrrrrgggggggg " : "bbbbbbbbwwwwwwww ";
     rig.WritePicture("sharp.png", rows.substr(0, rows.size() - 1));
@@ -174,7 +174,7 @@ TEST_F(Ribbons, ABeamsPictureIsTurnedRepeatedAndScrolled) {
     }
 }
 
-TEST_F(Ribbons, ABeamFollowsASocketWithItsEndEffectUntilTheModelGoes) {
+TEST_F(Ribbons, BeamsFollowASocketAndHaveAnEndEffect) {
     SaveSfx(Only(Sprite({{"RenderBias", 1}}, {Tint("ColorFrame", kGreen)}), {{"EndLessPlay", true}}), "spark.sfx");
     ModelFile post = ModelFile::Of(Shape::Square(), Paint(kBlue));
     const std::vector<float> below = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, -2, 0, 1};
@@ -199,10 +199,10 @@ TEST_F(Ribbons, ABeamFollowsASocketWithItsEndEffectUntilTheModelGoes) {
     EXPECT_EQ(Second(), "wwwwwwwg");
 
     effect.AttachToBone(nullptr, 0, 1);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("sfx.attach_to_bone() failed!"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("sfx.attach_to_bone() failed!"));
 }
 
-TEST_F(Ribbons, ABeamIsStrungBetweenTwoBones) {
+TEST_F(Ribbons, BeamsConnectTwoBones) {
     ModelFile file = ModelFile::Of(Shape::Square(0.1f).Moved({0, 9, 0}));
     file.mesh.bones = {Bone::At("root", 255, {2, 0, 0}), Bone::At("hand", 0, {8, 0, 0})};
     Model &model = Add(file, kLeft);
@@ -215,11 +215,11 @@ TEST_F(Ribbons, ABeamIsStrungBetweenTwoBones) {
     EXPECT_EQ(Second(), "....ww..");
 }
 
-TEST_F(Ribbons, WhatCannotBeMadeSaysWhy) {
+TEST_F(Ribbons, LogsTheReasonOfFailures) {
     SfxDataMgr::Instance().SetReplacement(SaveSfx({}));
     const struct {
         SfxElement record;
-        const char *complaint;
+        const char *warning;
         int subEffects;
     } cases[] = {{Beam({{"PieceCount", -2}, {"SegCount", -3}}), "Failed to create Leading-fx", 0},
                  {Beam({{"Texture", ""}}), "LeadingFx's texture load failed", 1},
@@ -232,12 +232,12 @@ TEST_F(Ribbons, WhatCannotBeMadeSaysWhy) {
                  {Trail("PolyTube", {{"ColorStyle", 2}, {"SectionLifespan", 1e30f}}), "cut to 4096 colours", 1},
                  {Trail("PolyTubeEx", {{"SectionMaxLen", 0.f}}), "polytube ex max len error: self.sfx : ribbon", 1}};
     common::g_interfaces.resFileSystem->SetResourceCache(false);
-    for (const auto &[record, complaint, subEffects] : cases) {
+    for (const auto &[record, warning, subEffects] : cases) {
         ISfxBase &effect = *world.CreateSfx(SaveSfx(Only(record), "self.sfx").c_str());
         scene->AddObject(&effect)->SetPosition(kLeft);
         Run(2);
-        EXPECT_THAT(TakeComplaints(), HasSubstr(complaint));
-        EXPECT_EQ(effect.GetSubSfxCount(), subEffects) << complaint;
+        EXPECT_THAT(TakeWarnings(), HasSubstr(warning));
+        EXPECT_EQ(effect.GetSubSfxCount(), subEffects) << warning;
         SafeReleaseWithChildren(effect);
         while (SfxFactory::Instance().DeleteReleased()) {
         }
@@ -246,7 +246,7 @@ TEST_F(Ribbons, WhatCannotBeMadeSaysWhy) {
 
 // --- Guided ribbons
 
-TEST_F(Ribbons, AGuidedRibbonFliesFromStartToEnd) {
+TEST_F(Ribbons, GuidedRibbonsMoveFromStartToEnd) {
     SfxGroup &effect = Play(Only(Guided({{"SmoothShutdown", true}})), kLeft);
     EXPECT_EQ(Second(), "w.......");
     EXPECT_EQ(Second(3), "..ww....");
@@ -257,7 +257,7 @@ TEST_F(Ribbons, AGuidedRibbonFliesFromStartToEnd) {
     EXPECT_EQ(StatesOf(effect), "3:3");
 }
 
-TEST_F(Ribbons, GuidedRibbonsWindAsTheirTrackDoesAndAreColouredOnTheWay) {
+TEST_F(Ribbons, GuidedRibbonsFollowTheirTrackAndHaveColors) {
     const XmlAttributes laidOut = {{"PloyMovement", 1}, {"PloyMinLength", 1.f}, {"PloyMaxLength", 1.f}};
     const auto halves = SfxColorCurve("ColorFrame", {{0.49f, kRed}, {0.5f, kBlue}, {1, kBlue}});
     const struct {
@@ -292,7 +292,7 @@ TEST_F(Ribbons, GuidedRibbonsWindAsTheirTrackDoesAndAreColouredOnTheWay) {
     }
 }
 
-TEST_F(Ribbons, GuidedRibbonsComeAtTheirRate) {
+TEST_F(Ribbons, GuidedRibbonsSpawnAtTheirRate) {
     SfxGroup &effect = Play(Only(Guided({{"PloyPerSecond", 4.f}, {"EmitAtBegin", false}})), kLeft);
     std::string counts;
     while (counts.size() < 7) Step(), counts += char('0' + Sub<LeadingExFx>(effect).GetRibbonCount());
@@ -318,7 +318,7 @@ protected:
 };
 INSTANTIATE_TEST_SUITE_P(Kind, Trails, testing::Values("PolyTube", "PolyTubeEx"));
 
-TEST_P(Trails, LieWhereTheEffectHasBeenAndExpire) {
+TEST_P(Trails, MarkThePathOfTheEffectAndExpire) {
     SfxGroup &effect = Lay(5, {{"SectionLifespan", 1.f}});
     EXPECT_EQ(Letters(), "........ wwwww... ........ ........");
     EXPECT_THAT(Second(4), testing::MatchesRegex(R"(\.\.\.?\.?w+\.\.\.)"));
@@ -331,12 +331,12 @@ TEST_P(Trails, LieWhereTheEffectHasBeenAndExpire) {
     EXPECT_EQ(Second(2), "........");
 }
 
-TEST_P(Trails, StayInViewWhenTheirEffectHasLeftIt) {
+TEST_P(Trails, StayVisibleWhenTheEffectLeavesTheView) {
     SfxGroup &effect = Lay(3, {{"TrailLength", 20.f}});
     EXPECT_EQ(Visit(*effect.GetSpaceNode(), {{500, 1, 4}, {900, 1, 4}}), "wwwwwwww");
 }
 
-TEST_P(Trails, AreCarriedByTheirGroupIfTheyAskForIt) {
+TEST_P(Trails, CanFollowTheirGroup) {
     for (const int32_t level : {0, 1}) {
         SfxGroup &effect = Play(Only(Trail(GetParam(), {{"ParentLevel", level}})), kLeft);
         EXPECT_EQ(Visit(NodeOf(effect, "ribbon"), {{-2, 0, 0}, {}, {2, 0, 0}, {4, 0, 0}}), "ww......");
@@ -346,18 +346,18 @@ TEST_P(Trails, AreCarriedByTheirGroupIfTheyAskForIt) {
     }
 }
 
-TEST_P(Trails, DriftWithTheWind) {
+TEST_P(Trails, MoveWithTheWind) {
     Play(Only(Trail(GetParam(), {{"WindStrength", Xyz(16, 0, 0)}})), {4, 1, 4});
     EXPECT_EQ(Second(4), "...www..");
 }
 
-TEST_P(Trails, AreColouredByAge) {
+TEST_P(Trails, ColorDependsOnAge) {
     Lay(7, {{"ColorStyle", 2}, {"SectionLifespan", 2.f}},
         {SfxColorCurve("ColorFrame", {{0.2f, kRed}, {0.21f, kBlue}, {1, kBlue}})});
     EXPECT_THAT(Second(), testing::MatchesRegex(R"(bbb.+r\.)"));
 }
 
-TEST_P(Trails, LookTheSameMergedAndAllocateNothing) {
+TEST_P(Trails, LookTheSameWhenBatched) {
     const std::string path =
         SaveSfx({{},
                  {Trail(GetParam(), {{"Texture", "corners.png"}, {"SectionLifespan", 1.f}, {"MidIntrpSum", 3}}),
@@ -387,7 +387,7 @@ TEST_P(Trails, LookTheSameMergedAndAllocateNothing) {
     });
 }
 
-TEST_F(Ribbons, ATrailFadesOnceAtItsEndOrWhenItIsToldTo) {
+TEST_F(Ribbons, TrailsFadeOnce) {
     for (const bool isTold : {false, true}) {
         SfxGroup &effect =
             Play(Only(Trail("PolyTube", {{"EarlierTime", 0.5f}, {"FxLifeSpan", isTold ? 100.f : 1.f}})), kLeft);
@@ -403,7 +403,7 @@ TEST_F(Ribbons, ATrailFadesOnceAtItsEndOrWhenItIsToldTo) {
     }
 }
 
-TEST_F(Ribbons, ATrailIsSmoothedSlidesItsHeadAndKeepsToItsLength) {
+TEST_F(Ribbons, TrailsAreSmoothAndLimitTheirLength) {
     SfxGroup &effect = Play(Only(Trail("PolyTube", {{"MidIntrpSum", 1}, {"Allignment", 1}, {"TrailLength", 10.f}})));
     ISpaceNode &node = *effect.GetSpaceNode();
     Visit(node, {{-4, 0, 4}, {0, 0, 4}, {0, 4, 4}});
@@ -419,7 +419,7 @@ TEST_F(Ribbons, ATrailIsSmoothedSlidesItsHeadAndKeepsToItsLength) {
     EXPECT_EQ(Sub<PolyTubeFx>(effect).GetQuadCount(), 8u);
 }
 
-TEST_F(Ribbons, ATrailTooLongForOneBlockIsDrawnWhole) {
+TEST_F(Ribbons, VeryLongTrailsAreComplete) {
     SfxGroup &effect =
         Play(Only(Trail("PolyTube",
                         {{"NodeLen", 0.005f}, {"TrailLength", 5.f}, {"SectionLifespan", 1e3f}, {"FxLifeSpan", 1e3f}})),
@@ -431,14 +431,14 @@ TEST_F(Ribbons, ATrailTooLongForOneBlockIsDrawnWhole) {
     EXPECT_EQ(Sub<PolyTubeFx>(effect).GetQuadCount(), 1500u);
 }
 
-TEST_F(Ribbons, AnInertiaTrailIsSubdividedAndFliesOn) {
+TEST_F(Ribbons, InertiaTrailsAreSubdivided) {
     for (const auto &[length, quads] : {std::pair{5.f, 2u}, {7.f, 3u}, {2000.f, 500u}}) {
         SfxGroup &effect = Play(Only(Trail("PolyTubeEx")));
         Visit(*effect.GetSpaceNode(), {{-1, 0, 4}, {0, 0, 4}, {length, 0, 4}});
         EXPECT_EQ(Sub<PolyTubeExFx>(effect).GetQuadCount(), quads); // one of the quads belongs to the new head
         Remove(effect);
     }
-    EXPECT_THAT(TakeComplaints(), HasSubstr("smooth_num too large"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("smooth_num too large"));
 
     SfxGroup &effect =
         Play(Only(Trail("PolyTubeEx", {{"InertiaInit", 1.f}, {"SpeedFalloff", 0.5f}, {"Alignment", 3}})));
@@ -459,7 +459,7 @@ TEST_F(Ribbons, AnInertiaTrailIsSubdividedAndFliesOn) {
     EXPECT_EQ(StatesOf(effect), "3:3");
 }
 
-TEST_F(Ribbons, AnInertiaTrailShakesAtItsFrequency) {
+TEST_F(Ribbons, InertiaTrailsShakeAtTheirFrequency) {
     for (const float frequency : {0.f, 2.f}) {
         SfxGroup &effect =
             Play(Only(Trail("PolyTubeEx", {{"ShakeFreq", frequency}}, {SfxCurve("DistFrame", {{0, 0.75f}})})), kLeft);
@@ -475,7 +475,7 @@ TEST_F(Ribbons, AnInertiaTrailShakesAtItsFrequency) {
     }
 }
 
-TEST_F(Ribbons, AnInertiaTrailIsFlungOutwards) {
+TEST_F(Ribbons, InertiaTrailsMoveOutwards) {
     SfxGroup &effect = Play(Only(Trail("PolyTubeEx", {{"Centrifuge", 8.f}, {"SpeedFalloff", 1.f}, {"Alignment", 3}})));
     Visit(*effect.GetSpaceNode(), {{-8, 0, 4}, {-7, 0, 4}, {-6, 0, 4}, {-5, 0, 4}});
     EXPECT_THAT(VerticesOf<PolyTubeExFx>(effect, 6).end()[-3].position, IsNear(Vector3{-7, 2, 4}));

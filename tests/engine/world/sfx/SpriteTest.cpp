@@ -14,7 +14,7 @@ using math3d::Vector3;
 
 using Sprites = SfxPictureStage;
 
-TEST_F(Sprites, StandAtTheirPlaceInTheirSize) {
+TEST_F(Sprites, HavePositionAndSize) {
     Play(Only(Sprite()), Cell(1, 1));
     Play(Only(Sprite({{"TextureRatio", 2.f}}, {Tint("ColorFrame", kRed)})), {3, 0, 4});
     Play(Only(Sprite({}, {Tint("ColorFrame", kBlue)})), {-4, -3, 4}).GetSpaceNode()->SetScale({2, 1, 1});
@@ -24,7 +24,7 @@ TEST_F(Sprites, StandAtTheirPlaceInTheirSize) {
     EXPECT_EQ(picture.Count(kRed), 16u * 32);
 }
 
-TEST_F(Sprites, ShowTheirTextureUprightFlippedOrTurned) {
+TEST_F(Sprites, TexturesCanBeFlippedAndRotated) {
     const std::pair<XmlAttributes, const char *> cases[] = {
         {{}, "rg bw"},
         {{{"TextureFlip", true}}, "gr wb"},
@@ -42,20 +42,20 @@ TEST_F(Sprites, ShowTheirTextureUprightFlippedOrTurned) {
     }
 }
 
-TEST_F(Sprites, TurnWithTheirTrack) {
+TEST_F(Sprites, RotateWithTheirTrack) {
     Play(Only(WithTrack(Sprite({{"Texture", "corners.png"}, {"Radius", 2.f}}),
                         {"TrackRotate", {{"TimeLen", 0.25f}, {"EndAngle", 90.f}, {"CycleType", 2}}})));
     Run(5);
     EXPECT_EQ(Square(), "br wg");
 }
 
-TEST_F(Sprites, AreTrimmedToTheirOutline) {
+TEST_F(Sprites, CanHaveAnOutline) {
     Play(Only(Sprite({{"Texture", "corners.png"}, {"Radius", 2.f}},
                      {{"Texture_TexTrimInfo", {{"Vertices", "0,0 1,0 1,0.5 0,0.5"}}}})));
     EXPECT_EQ(Square(), "rg ..");
 }
 
-TEST_F(Sprites, FaceTheCameraStandUprightOrLieFlat) {
+TEST_F(Sprites, CanFaceTheCameraOrHaveAFixedDirection) {
     const auto areaFrom = [&](const Vector3 &eye, XmlAttributes fields) {
         LookFrom(eye, {0, 1, 1});
         SfxGroup &effect = Play(Only(Sprite(std::move(fields))));
@@ -70,7 +70,7 @@ TEST_F(Sprites, FaceTheCameraStandUprightOrLieFlat) {
     EXPECT_EQ(areaFrom({}, {{"IsDecal", true}}), 0u);
 }
 
-TEST_F(Sprites, AreTintedOverTheirLifeAndByTheScriptsAlpha) {
+TEST_F(Sprites, ColorAndAlphaChange) {
     SfxGroup &effect =
         Play(Only(Sprite({{"FxLifeSpan", 1.f}}, {SfxColorCurve("ColorFrame", {{0, kRed}, {1, kBlue}})})));
     EXPECT_EQ(Middle(2), Rgb(0xBF0040, 1));
@@ -92,7 +92,7 @@ TEST_F(Sprites, FadeInAndOutOnce) {
     EXPECT_EQ(effect.GetSubSfxState(0), SfxState::Shutdown);
 }
 
-TEST_F(Sprites, PlayTheirSheet) {
+TEST_F(Sprites, PlayTexturesWithFrames) {
     const std::pair<XmlAttributes, const char *> cases[] = {
         {{{"FxLifeSpan", 2.f}}, "rrrggggb"},
         {{{"SprWorkMode", 1}}, "rggbbwwr"},
@@ -109,7 +109,7 @@ TEST_F(Sprites, PlayTheirSheet) {
     }
 }
 
-TEST_F(Sprites, WithoutAnEndPlayAsEvenlyAfterAMonth) {
+TEST_F(Sprites, EndlessSpritesStayPrecise) {
     SfxElement tint = SfxColorCurve("ColorFrame", {{0, kRed}, {1, kBlue}});
     tint.attributes["ChangeType"] = int32_t(ChangeType::Wrap);
     for (const SfxElement &sprite :
@@ -128,21 +128,21 @@ TEST_F(Sprites, WithoutAnEndPlayAsEvenlyAfterAMonth) {
     }
 }
 
-TEST_F(Sprites, BlendIntoTheNextFrame) {
+TEST_F(Sprites, CanBlendBetweenFrames) {
     Play(Only(Sprite({{"Texture", "frames.spr"}, {"FxLifeSpan", 2.f}, {"IsSprBlend", true}})));
     EXPECT_EQ(Middle(), Rgb(0xBF4000, 2));
     EXPECT_EQ(Middle(2), Rgb(0x40BF00, 2));
 }
 
-TEST_F(Sprites, WithoutATextureGiveTheChequeredCard) {
+TEST_F(Sprites, ShowAReplacementWithoutATexture) {
     Play(Only(Sprite({{"Texture", ""}})), {0, 0, 1});
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("Sprite's texture load failed"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("Sprite's texture load failed"));
     EXPECT_GT(Run().Count(0xFF00FF), 200u);
 }
 
 // --- What all drawn kinds share
 
-TEST_F(Sprites, ChangeThePicturesOfASheetThatHasSeveral) {
+TEST_F(Sprites, SupportSeparateImagesForFrames) {
     rig.WritePicture("red.png", "rr rr");
     rig.WritePicture("blue.png", "bb bb");
     rig.folder.Write("apart.spr", "1\n2\n500\nred.png\nblue.png\n");
@@ -155,10 +155,10 @@ TEST_F(Sprites, ChangeThePicturesOfASheetThatHasSeveral) {
     for (const char *row : {"rbr", "brr", "brb", "rbb"}) EXPECT_EQ(Letters().substr(0, 3), row);
     Play(Only(sprite(1, true)));
     EXPECT_EQ(Middle(), Rgb(0x82007D, 2));
-    EXPECT_THAT(TakeComplaints(), testing::HasSubstr("not support multi textrue spr: apart.spr"));
+    EXPECT_THAT(TakeWarnings(), testing::HasSubstr("not support multi textrue spr: apart.spr"));
 }
 
-TEST_F(Sprites, BlendInEveryMode) {
+TEST_F(Sprites, SupportAllBlendModes) {
     scene->GetEnvironment().backgroundColor = 0xFF404040;
     rig.WritePicture("red.png", "rr rr");
     const struct {
@@ -190,7 +190,7 @@ TEST_F(Sprites, BlendInEveryMode) {
     }
 }
 
-TEST_F(Sprites, HideBehindWhatIsNearerUnlessTheyAreBiased) {
+TEST_F(Sprites, NearerObjectsHideThemUnlessBiased) {
     Add(ModelFile::Of(Shape::Square(), Paint(kBlue)), {0, 0, 3});
     const std::pair<XmlAttributes, uint32_t> cases[] = {
         {{}, kBlue},
@@ -210,7 +210,7 @@ TEST_F(Sprites, HideBehindWhatIsNearerUnlessTheyAreBiased) {
 }
 
 // Software drivers compile code for each depth bias, and never free some of it.
-TEST_F(Sprites, AreBiasedByFewValuesWhenTheCameraMoves) {
+TEST_F(Sprites, UseFewDepthBiasValues) {
     const render::ICameraBase &viewer = camera->GetRenderCamera();
     float zNear, zFar;
     viewer.GetZRange(zNear, zFar);
@@ -224,7 +224,7 @@ TEST_F(Sprites, AreBiasedByFewValuesWhenTheCameraMoves) {
     EXPECT_LT(values.size(), 80u);
 }
 
-TEST_F(Sprites, WriteNoDepthAndGoByTheirLayerThenTheirDistance) {
+TEST_F(Sprites, SortByLayerAndDistance) {
     Merge(false);
     Play(Only(Sprite({}, {Tint("ColorFrame", kRed)})), {0, 0, 3});
     SfxGroup &far = Play(Only(Sprite()));
@@ -233,7 +233,7 @@ TEST_F(Sprites, WriteNoDepthAndGoByTheirLayerThenTheirDistance) {
     EXPECT_EQ(Middle(), Rgb(kWhite));
 }
 
-TEST_F(Sprites, AreHiddenByWhatFadesUntilHalfOfItHasGoneAndSoIsItsOwnBack) {
+TEST_F(Sprites, FadingModelsHideThemUntilHalfTransparent) {
     ModelFile file = ModelFile::Of(Shape::Square(), Paint(kRed), "front");
     file.Add(Shape::Square().Moved({0, 0, 0.5f}), Paint(kGreen), "back");
     Model &hero = Add(file);
@@ -244,7 +244,7 @@ TEST_F(Sprites, AreHiddenByWhatFadesUntilHalfOfItHasGoneAndSoIsItsOwnBack) {
     }
 }
 
-TEST_F(Sprites, TakeFogWhenAsked) {
+TEST_F(Sprites, CanUseFog) {
     FogDesc fog = {.mode = FogDesc::kLinear, .end = 8};
     fog.color.current = {1, 0, 0, 1};
     fog.color.SetTarget(kRed);
@@ -258,7 +258,7 @@ TEST_F(Sprites, TakeFogWhenAsked) {
     EXPECT_EQ(picture.At(40, 8), Rgb(0x808080, 1)) << "what is added only fades";
 }
 
-TEST_F(Sprites, LieOverTheSceneInPixelsWhen2D) {
+TEST_F(Sprites, CanBe2DInPixels) {
     Add(ModelFile::Of(Shape::Quad({}, {8, 0, 0}, {0, 4, 0}), Paint(kBlue)), {0, 0, 1.5f});
     Play(Only(Sprite({{"Radius", 8.f}}), {{"Mode2d", true}}), {-56, 24, 0});
     const Picture picture = Run();
@@ -266,7 +266,7 @@ TEST_F(Sprites, LieOverTheSceneInPixelsWhen2D) {
     EXPECT_EQ(picture.Count(kWhite), 256u);
 }
 
-TEST_F(Sprites, ShowTheirEdgesOrTheirOverdraw) {
+TEST_F(Sprites, CanShowWireframeOrOverdraw) {
     SfxFactory::Instance().passKind = int(SfxPassKind::Overdraw);
     SfxGroup &first = Play(Only(Sprite()));
     SfxFactory::Instance().passKind = 0;
@@ -278,7 +278,7 @@ TEST_F(Sprites, ShowTheirEdgesOrTheirOverdraw) {
     EXPECT_EQ(Run().Count(kWhite), 256u);
 }
 
-TEST_F(Sprites, FollowTheirShaderParameters) {
+TEST_F(Sprites, UseTheirShaderParameters) {
     Play(Only(Sprite(
         {{"FxLifeSpan", 1.f}},
         {SfxComponent("ShaderComponent", {SfxVariable("FloatKeyFrame", SfxCurve("color_mul", {{0, 0}, {1, 1}}))})})));
@@ -288,7 +288,7 @@ TEST_F(Sprites, FollowTheirShaderParameters) {
 
 // --- Batches
 
-TEST_F(Sprites, ShareADrawOnlyWhereThePictureStaysTheSame) {
+TEST_F(Sprites, AreBatchedOnlyIfTheImageStaysTheSame) {
     const std::pair<SfxElement, int> others[] = {
         {Sprite({{"Radius", 0.5f}}, {Tint("ColorFrame", kRed)}), 1},
         {Sprite({{"Texture", "corners.png"}}), 2},
@@ -315,7 +315,7 @@ TEST_F(Sprites, ShareADrawOnlyWhereThePictureStaysTheSame) {
     }
 }
 
-TEST_F(Sprites, InABatchOutgrowABlockAndAllocateNothing) {
+TEST_F(Sprites, LargeBatchesNeedNoAllocations) {
     const SfxFile file({}, SfxElements(1001, Sprite()));
     for (int column = 0; column < 3; ++column) Play(file, Cell(column));
     EXPECT_EQ(Run(3).Letters(8, 4).substr(0, 8), "www.....");

@@ -77,7 +77,7 @@ protected:
     Game game;
 };
 
-TEST_F(Speeds, TheGameIsSlowedAndGetsItsTimeBack) {
+TEST_F(Speeds, SlowTheGameAndRestoreIt) {
     const struct {
         std::vector<std::pair<float, float>> keys;
         int leastFrames, mostFrames;
@@ -102,7 +102,7 @@ TEST_F(Speeds, TheGameIsSlowedAndGetsItsTimeBack) {
     SafeReleaseWithChildren(late);
 }
 
-TEST_F(Speeds, OfTwoTheLowestHoldsWhileTheirSceneIsActive) {
+TEST_F(Speeds, TheLowestSpeedWins) {
     const auto slow = [&](float seconds, float rate) -> SfxGroup & {
         return Play(Lasting(seconds, "SpeedRate", {}, {SfxCurve("SpeedRateFrame", {{0, rate}})}));
     };
@@ -122,7 +122,7 @@ TEST_F(Speeds, OfTwoTheLowestHoldsWhileTheirSceneIsActive) {
     menu.Release();
 }
 
-TEST_F(Speeds, OrOnlyItsModel) {
+TEST_F(Speeds, CanAffectOnlyAModel) {
     ModelSkeletal &hero = AddHero();
     hero.SetAnimRate(2);
     PlayUnder(hero, Lasting(0.2f, "SpeedRate", {{"GlobalCtrl", false}}, {SfxCurve("SpeedRateFrame", {{0, 0.25f}})}));
@@ -135,7 +135,7 @@ TEST_F(Speeds, OrOnlyItsModel) {
 
 // --- Materials
 
-TEST_F(Steering, MaterialControlTintsItsModelAndWhatThatCarries) {
+TEST_F(Steering, MaterialControlTintsAModelAndItsChildren) {
     Model &model = Add("tile.gim", Cell(0));
     Model &child = AddChild(model, 1);
     AddChild(child, 1);
@@ -152,17 +152,17 @@ TEST_F(Steering, MaterialControlTintsItsModelAndWhatThatCarries) {
     EXPECT_FALSE(model.IsTransparent());
 }
 
-TEST_F(Steering, AfterMaterialControlAModelSharesItsMaterialsWhateverTheyHaveGotMeanwhile) {
+TEST_F(Steering, MaterialControlRestoresSharedMaterials) {
     Model &model = Add("tile.gim", Cell(0)), &other = Add("tile.gim", Cell(4));
     PlayUnder(model, Lasting(0.3f, "MtlCtrl", {}, {SfxColorCurve("ColorFrame", {{0, kRed}})}));
-    TakeComplaints();
+    TakeWarnings();
     EXPECT_EQ(Row(), "r...w...");
     other.GetSubMaterial(0)->SetPower(7);
     EXPECT_EQ(Rows(4), "w...w...");
     EXPECT_EQ(model.GetSubMaterial(0), other.GetSubMaterial(0));
 }
 
-TEST_F(Steering, OfSeveralMaterialControlsOnOneModelTheLastShowsUntilItEnds) {
+TEST_F(Steering, TheLastMaterialControlWins) {
     Model &model = Add("tile.gim", Cell(0));
     AddChild(model, 1);
     const auto tint = [&](float seconds, math3d::Color32 color) {
@@ -171,14 +171,14 @@ TEST_F(Steering, OfSeveralMaterialControlsOnOneModelTheLastShowsUntilItEnds) {
     const SfxElement cutOut = SfxVariable("BoolKeyFrame", SfxKeys<bool>("ALPHA_TEST_ENABLE", {{0, true}}));
     PlayUnder(model, Lasting(9, "ShaderCtrl", {}, {SfxComponent("ShaderComponent", {}, {cutOut})}));
     tint(9, kRed), tint(0.3f, kBlue);
-    TakeComplaints();
+    TakeWarnings();
     EXPECT_EQ(Rows(2), "bb......");
     EXPECT_EQ(Rows(3), "rr......");
     EXPECT_STREQ(model.GetSubMaterial(0)->GetTechnique()->GetMacroSet()->GetMacro("ALPHA_TEST_ENABLE"), "TRUE");
 }
 
 // Effects that are listed after a tint must change the tinted material, in every frame.
-TEST_F(Steering, EffectsBehindMaterialControlsHaveTheLastWord) {
+TEST_F(Steering, EffectsAfterMaterialControlsWin) {
     Model &model = Add("tile.gim", Cell(0));
     AddChild(model, 1);
     for (int i = 0; i < 12; ++i)
@@ -186,19 +186,19 @@ TEST_F(Steering, EffectsBehindMaterialControlsHaveTheLastWord) {
     const SfxElement hidden = SfxVariable("FloatKeyFrame", SfxCurve("AlphaMtl", {{0, 0}}));
     PlayUnder(model,
               Lasting(0.5f, "ShaderCtrl", {{"TransparentMode", 2}}, {Painting("ShaderComponent", kWhite, {hidden})}));
-    TakeComplaints();
+    TakeWarnings();
     std::string rows;
     for (int frame = 0; frame < 3; ++frame) rows += Row() + ' ';
     EXPECT_EQ(rows, "........ ........ ........ ");
     EXPECT_EQ(Rows(5), "bb......");
 }
 
-TEST_F(Steering, MaterialControlSteersGlowAndHalo) {
+TEST_F(Steering, MaterialControlSetsGlowAndHalo) {
     Model &model = Add("tile.gim");
     SfxGroup &effect =
         PlayUnder(model, Lasting(9, "MtlCtrl", {{"EnableGlowCtrl", true}, {"EnableHaloCtrl", true}},
                                  {SfxCurve("GlownessFrame", {{0, 3}}), SfxColorCurve("HaloColorFrame", {{0, kBlue}})}));
-    TakeComplaints();
+    TakeWarnings();
     Row();
     std::array<float, 4> halo;
     model.SetExtTechniqueVar(render::ext::Halo)->GetVector4("HaloCol", halo.data());
@@ -212,7 +212,7 @@ TEST_F(Steering, MaterialControlSteersGlowAndHalo) {
     EXPECT_EQ(offered(render::ext::Halo), 0);
 }
 
-TEST_F(Steering, ShaderControlReachesTheModelsThatInheritItAndTheirEffects) {
+TEST_F(Steering, ShaderControlAffectsModelsThatInheritIt) {
     Model &model = Add("tile.gim", Cell(0));
     AddChild(model, 1);
     Model &deaf = AddChild(model, 2);
@@ -236,7 +236,7 @@ TEST_F(Steering, ShaderControlReachesTheModelsThatInheritItAndTheirEffects) {
     EXPECT_EQ(carried.GetAlphaPercent(), 1);
 }
 
-TEST_F(Steering, ShaderControlFadesOutOnceAndMayLeaveItsValues) {
+TEST_F(Steering, ShaderControlCanFadeOutOrKeepItsValues) {
     const SfxElements sets = {Painting("ShaderComponent", kRed), Painting("ShaderSmoothComponent", kGreen)};
     const struct {
         XmlAttributes fields;
@@ -258,7 +258,7 @@ TEST_F(Steering, ShaderControlFadesOutOnceAndMayLeaveItsValues) {
     }
 }
 
-TEST_F(Steering, ControlsLendTheirTechniqueAndAPlainTintLeavesIt) {
+TEST_F(Steering, ControlsReplaceTheTechniqueTemporarily) {
     const std::string decal = "common\\shader\\simpletech.fx::TShader";
     for (const char *kind : {"MtlCtrl", "ShaderCtrl"}) {
         Model &model = Add("tile.gim", Cell(0));
@@ -270,7 +270,7 @@ TEST_F(Steering, ControlsLendTheirTechniqueAndAPlainTintLeavesIt) {
         const render::ITechnique *own = techniques()[0];
         SfxGroup &effect = PlayUnder(model, Lasting(9, kind, {{"DecalTech", decal}, {"SwitchEffect", true}}));
         PlayUnder(model, Lasting(9, "MtlCtrl"));
-        TakeComplaints();
+        TakeWarnings();
         Rows(2);
         EXPECT_THAT(techniques(), testing::Each(testing::Ne(own))) << kind;
         effect.Shutdown();
@@ -279,7 +279,7 @@ TEST_F(Steering, ControlsLendTheirTechniqueAndAPlainTintLeavesIt) {
     }
 }
 
-TEST_F(Steering, ShaderControlSwitchesOnlyBloomAndReflection) {
+TEST_F(Steering, ShaderControlEnablesOnlyBloomAndReflection) {
     const struct {
         int32_t kind;
         bool reachesChildren;
@@ -299,7 +299,7 @@ TEST_F(Steering, ShaderControlSwitchesOnlyBloomAndReflection) {
     }
 }
 
-TEST_F(Steering, AControlledModelLooksAsBeforeHoweverTheyPart) {
+TEST_F(Steering, ModelsAreRestoredHoweverTheControlEnds) {
     const std::function<void(Model &, SfxGroup &)> partings[] = {
         [](Model &, SfxGroup &effect) { effect.Shutdown(); },
         [](Model &, SfxGroup &effect) { SafeReleaseWithChildren(effect); },
@@ -333,7 +333,7 @@ TEST_F(Steering, AControlledModelLooksAsBeforeHoweverTheyPart) {
 
 // --- Light and post-processing
 
-TEST_F(Steering, ALightEffectLightsWhatIsNear) {
+TEST_F(Steering, LightEffectsIlluminateNearbyModels) {
     scene->SetAmbientColor(0xFF000000);
     Add("tile.gim", Cell(0));
     Add("tile.gim", Cell(7));
@@ -350,7 +350,7 @@ TEST_F(Steering, ALightEffectLightsWhatIsNear) {
     EXPECT_EQ(Rows(2), "........");
 }
 
-TEST_F(Steering, ALightEffectFadesAsItDiesOut) {
+TEST_F(Steering, LightEffectsFadeOut) {
     const SfxElement record = SfxRecord("LightingFx", "it", {{"FxLifeSpan", 1.f}}, {SfxCurve("Intensity", {{0, 4}})});
     SfxGroup &effect = Play({{{"EndLessPlay", true}}, {record}});
     Add("tile.gim");
@@ -365,7 +365,7 @@ TEST_F(Steering, ALightEffectFadesAsItDiesOut) {
     EXPECT_EQ(effect.GetState(), SfxState::Shutdown);
 }
 
-TEST_F(Steering, ALightEffectThatCastsShadowsIsNoRealtimeLight) {
+TEST_F(Steering, LightEffectsWithShadowsAreNotRealtime) {
     const XmlAttributes fields = {{"CastShadow", true}, {"ShadowWidth", 3.f}, {"ShadowDepthBias", 0.25f}};
     const SfxGroup &effect = Play(Lasting(0.5f, "LightingFx", fields, {SfxCurve("ShadowAlpha", {{0, 0}, {1, 1}})}));
     Add("tile.gim");
@@ -377,7 +377,7 @@ TEST_F(Steering, ALightEffectThatCastsShadowsIsNoRealtimeLight) {
     EXPECT_EQ(light.GetShadowAlpha(), 0.5f);
 }
 
-TEST_F(Steering, APostProcessEffectKeepsItsStageOnWhileItPlays) {
+TEST_F(Steering, PostProcessEffectsEnableTheirStage) {
     rig.renderer.InitPostProcess();
     rig.renderer.SetPostProcessActive("gaussian_blur", true, 0);
     Add("tile.gim");
@@ -388,7 +388,7 @@ TEST_F(Steering, APostProcessEffectKeepsItsStageOnWhileItPlays) {
     EXPECT_EQ(Show().Count(kWhite), sharp);
 }
 
-TEST_F(Steering, OfSeveralPostProcessEffectsTheLastSetsAParameter) {
+TEST_F(Steering, TheLastPostProcessEffectSetsAParameter) {
     rig.renderer.InitPostProcess();
     const SfxElement own = SfxVariable("FloatKeyFrame", SfxCurve("Intensity", {{0, 5}}));
     Play(Lasting(9, "PostProcess", {{"PostProcessName", "bloom"}}, {SfxComponent("ShaderComponent", {own})}));
@@ -425,7 +425,7 @@ protected:
     FakeAudio audio;
 };
 
-TEST_F(Sounds, AFileIsHeardAtItsEffectWhileThatPlays) {
+TEST_F(Sounds, FilesPlayAtTheirEffect) {
     SfxFile hum = Lasting(1, "FxSound", {{"FileName", "hum.wav"}, {"Velocity", Xyz(1, 2, 3)}, {"IsStream", false}});
     hum.root.attributes["Loop"] = true;
     SfxGroup &effect = Play(hum);
@@ -450,7 +450,7 @@ TEST_F(Sounds, AFileIsHeardAtItsEffectWhileThatPlays) {
     EXPECT_TRUE(sound.isReleased);
 }
 
-TEST_F(Sounds, AnEventGivesItsLengthAndFollowsItsVolume) {
+TEST_F(Sounds, EventsHaveALengthAndVolume) {
     audio.pattern.seconds = 0.5f;
     SfxGroup &effect =
         Play(Event({{"UseFmodSetting", false}, {"MaxDis", 70.f}}, {SfxCurve("VolumeFrame", {{0, 1}, {1, 0}})}));
@@ -466,7 +466,7 @@ TEST_F(Sounds, AnEventGivesItsLengthAndFollowsItsVolume) {
     EXPECT_EQ(StatesOf(effect), "1:3");
 }
 
-TEST_F(Sounds, ALoopingEventIsStoppedAndAMutedOneNeverMade) {
+TEST_F(Sounds, LoopingEventsStopAndMutedOnesAreNotCreated) {
     audio.pattern.isLooped = true;
     SfxGroup &effect = Play(Event());
     Step();
@@ -481,7 +481,7 @@ TEST_F(Sounds, ALoopingEventIsStoppedAndAMutedOneNeverMade) {
     EXPECT_THAT(audio.TakeCalls(), ElementsAre());
 }
 
-TEST_F(Sounds, WaitWhileTheirSceneRests) {
+TEST_F(Sounds, PauseWhileTheirSceneIsInactive) {
     audio.pattern.isLooped = true;
     SfxFile hum = Lasting(1, "FxSound", {{"FileName", "hum.wav"}});
     hum.root.attributes["Loop"] = true;
@@ -500,13 +500,13 @@ TEST_F(Sounds, WaitWhileTheirSceneRests) {
     menu.Release();
 }
 
-TEST_F(Sounds, WithoutAudioTheyAreSilentAndWithoutAFileRefused) {
+TEST_F(Sounds, AreSilentWithoutAudio) {
     SfxDataMgr::Instance().SetReplacement(SaveSfx({}));
     const SfxFile hum = Lasting(1, "FxSound", {{"FileName", "hum.wav"}});
     audio.missing = {"hum.wav"};
     for (const SfxFile &file : {hum, Lasting(1, "FxSound"), Event({{"EventName", ""}})})
         EXPECT_EQ(Play(file).GetSubSfxCount(), 0);
-    EXPECT_THAT(TakeComplaints(), HasSubstr("sfx sound file path empty effect2.sfx : it"));
+    EXPECT_THAT(TakeWarnings(), HasSubstr("sfx sound file path empty effect2.sfx : it"));
     audio.isInitialized = false;
     const SfxGroup &file = Play(hum), &event = Play(Event());
     Step();

@@ -52,7 +52,7 @@ private:
     const float usualScale_ = Gizmos::s_scale;
 };
 
-TEST_F(Shapes, EveryShapeOfLinesHasItsCountsAndDraws) {
+TEST_F(Shapes, LinesSupportAllShapes) {
     const struct {
         void (*init)(ISpaceLines &);
         int32_t lines, vertices;
@@ -98,7 +98,7 @@ TEST_F(Shapes, EveryShapeOfLinesHasItsCountsAndDraws) {
     }
 }
 
-TEST_F(Shapes, InitGoesByLinesOrByVertices) {
+TEST_F(Shapes, InitAcceptsCountsOfLinesOrVertices) {
     const struct {
         LineType type;
         int32_t lines, vertices;
@@ -122,7 +122,7 @@ TEST_F(Shapes, InitGoesByLinesOrByVertices) {
     Show();
 }
 
-TEST_F(Shapes, LinesAreEditedWithinTheirRoom) {
+TEST_F(Shapes, LinesCanBeEdited) {
     ISpaceLines &lines = AddLines();
     lines.InitAxes(1, true);
     EXPECT_EQ(lines.GetVertexColor(3), 0xFF00B000);
@@ -130,7 +130,7 @@ TEST_F(Shapes, LinesAreEditedWithinTheirRoom) {
     EXPECT_EQ(lines.GetVertexCount(), 6);
     EXPECT_EQ(Line(lines, 2), std::pair(Vector3(1, 2, -3), Vector3(-1, 2, -3)));
     lines.InitSphere();
-    EXPECT_EQ(TakeComplaints(), "[ERROR] SpaceLines::InitSphere() failed: Do not init again!\n");
+    EXPECT_EQ(TakeWarnings(), "[ERROR] SpaceLines::InitSphere() failed: Do not init again!\n");
 
     ISpaceLines &box = AddLines();
     box.InitBox({1, 1, 1});
@@ -142,7 +142,7 @@ TEST_F(Shapes, LinesAreEditedWithinTheirRoom) {
     EXPECT_EQ(Line(box, 2).second, Vector3(1, -1, 1));
 }
 
-TEST_F(Shapes, LinesAreHiddenByWhatIsNearerUnlessTopMostAndAreNeverCulled) {
+TEST_F(Shapes, LinesAreHiddenByNearerObjectsUnlessTopMost) {
     Add(ModelFile::Of(Shape::Square(), Paint(kBlue)), {0, 0, 2});
     // The node is far behind the camera, and rotated.
     ISpaceLines &lines = AddLines(LineType::List, {0, 0, -3e5f});
@@ -176,7 +176,7 @@ TEST_F(Shapes, TransparentPrimitivesAreDrawnInBothPasses) {
               nullptr);
 }
 
-TEST_F(Shapes, AModelShowsItsShapesForDebugging) {
+TEST_F(Shapes, ModelsShowTheirDebugShapes) {
     ModelFile file = ModelFile::Of(Shape::Square(), Paint(0xFF000000));
     file.mesh.parts = {{MeshFile::Part::kCollision, Shape::Box({2, 2, 0.1f})},
                        {MeshFile::Part::kPicking, Shape::Box({3, 1, 0.1f})}};
@@ -198,7 +198,7 @@ TEST_F(Shapes, AModelShowsItsShapesForDebugging) {
     EXPECT_EQ(model.GetSpaceNode()->GetChildCount(), 3);
 }
 
-TEST_F(Shapes, AHandleIsDraggedByItsHoveredPart) {
+TEST_F(Shapes, DraggingUsesTheHoveredPart) {
     struct Handle : HandleBase {
         void Update(float) override {}
         bool SnapTest(const math3d::Vector2 &pointer) override { return (hoverAxis_ = int32_t(pointer.x)) != 0; }
@@ -223,7 +223,7 @@ TEST_F(Shapes, AHandleIsDraggedByItsHoveredPart) {
 
 // Uses random cameras and motions, and an object that is aligned with the handles. Leaves out axes that are seen end-on
 // and rings that are seen from the side, because the motion of the pointer means nothing for them.
-TEST_F(Gizmo, BringsWhatThePointerHasCaughtToWhereItGoes) {
+TEST_F(Gizmo, DraggingMovesAnObjectToThePointer) {
     std::mt19937 random(1);
     const auto between = [&](float from, float to) { return std::uniform_real_distribution(from, to)(random); };
     const auto anywhere = [&] { return Vector3{between(-1, 1), between(-1, 1), between(-1, 1)}; };
@@ -277,7 +277,7 @@ TEST_F(Gizmo, BringsWhatThePointerHasCaughtToWhereItGoes) {
 }
 
 // Uses the fixed views of an editor.
-TEST_F(Gizmo, ItsArmsAreCaughtAllAlong) {
+TEST_F(Gizmo, ArmsCanBeGrabbedAnywhere) {
     Gizmos::s_scale = 6;
     for (const auto index : {Gizmos::Move, Gizmos::Scale}) {
         HandleBase &gizmo = *scene->GetGizmo(index);
@@ -305,7 +305,7 @@ TEST_F(Gizmo, ItsArmsAreCaughtAllAlong) {
 
 // Moves the pointer to a visible part of each handle, and drags it by some pixels. The touched point must follow the
 // pointer.
-TEST_F(Gizmo, IsCaughtWhereItShowsAndFollowsThePointer) {
+TEST_F(Gizmo, VisiblePartsFollowThePointer) {
     camera->GetSpaceNode()->SetPosition({1, 2, 0});
     const struct {
         Gizmos::Index index;

@@ -38,7 +38,7 @@ protected:
     SpeakerMgr &speakers = static_cast<SpeakerMgr &>(*scene->GetObjectMgr(TypeId::kSpeaker));
 };
 
-TEST_F(SpeakerTest, AnExtensionMakesAFileAndAllElseAnEvent) {
+TEST_F(SpeakerTest, NamesWithAnExtensionAreFiles) {
     const common::Held<Speaker> speaker(SpeakerFactory::Instance().CreateEmptySpeaker());
     for (const auto &[name, isFile] : {std::pair("sfx/bird.wav", true), {"music/forest", false}, {"a.b/c", false}}) {
         ASSERT_TRUE(speaker->Load(0, name, audio::kSound3D, AreaType::None));
@@ -51,7 +51,7 @@ TEST_F(SpeakerTest, AnExtensionMakesAFileAndAllElseAnEvent) {
     EXPECT_TRUE(log.Has("Failed to load audio resource: a.wav! Audio module not loaded."));
 }
 
-TEST_F(SpeakerTest, SoundsFromItsNodeAndFromFarAwayWithoutOne) {
+TEST_F(SpeakerTest, PlaysAtItsNode) {
     Speaker &speaker = *SpeakerFactory::Instance().CreateSpeaker("game/fire", false, 0, true);
     const tests::FakeAudioEvent &event = audio.events.back();
     speaker.SetVolume(0.25f);
@@ -71,7 +71,7 @@ TEST_F(SpeakerTest, SoundsFromItsNodeAndFromFarAwayWithoutOne) {
     EXPECT_TRUE(event.isReleased);
 }
 
-TEST_F(SpeakerTest, TheAreaAroundTheListenerChoosesTheAmbience) {
+TEST_F(SpeakerTest, TheAreaAroundTheListenerSelectsTheAmbience) {
     ASSERT_TRUE(speakers.SetDefaultSound(0, "theme.ogg", false));
     EXPECT_EQ(audio.sounds.back().flags, 5u);
     AddArea(100, "game/forest", "game/wind");
@@ -90,7 +90,7 @@ TEST_F(SpeakerTest, TheAreaAroundTheListenerChoosesTheAmbience) {
     EXPECT_TRUE(std::ranges::none_of(audio.cues, &tests::FakeCue::isPlaying));
 }
 
-TEST_F(SpeakerTest, NoAmbienceWhileOffAndNoneFromASpeakerThatHasLeft) {
+TEST_F(SpeakerTest, RemovedOrDisabledSpeakersHaveNoAmbience) {
     Speaker &forest = AddArea(0, "game/forest");
     speakers.SetDefaultSound(1, "calm", true);
     bool isCue = false;
@@ -108,7 +108,7 @@ TEST_F(SpeakerTest, NoAmbienceWhileOffAndNoneFromASpeakerThatHasLeft) {
     SafeReleaseWithChildren(forest);
 }
 
-TEST_F(SpeakerTest, AReverbFollowsItsNodeWithOrderedRadii) {
+TEST_F(SpeakerTest, ReverbsFollowTheirNode) {
     audio.missing = {"nowhere"};
     EXPECT_EQ(ReverbFactory::Instance().CreateAreaReverb("nowhere"), nullptr);
     AreaReverb &area = *ReverbFactory::Instance().CreateAreaReverb("cave");

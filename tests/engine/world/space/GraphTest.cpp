@@ -13,18 +13,18 @@ using namespace tests;
 using GraphTest = WorldTest;
 
 struct Listener : ISpaceNode::IListener {
-    explicit Listener(std::function<void(std::string_view)> hear) : hear(hear) {}
-    void OnAttachObject(ISpaceNode &, ISpaceObject &) override { hear("attach"); }
-    void OnDetachObject(ISpaceNode &, ISpaceObject &) override { hear("detach"); }
-    void OnRemoveChild(ISpaceNode &, ISpaceNode &) override { hear("remove"); }
-    void OnAddChild(ISpaceNode &, ISpaceNode &) override { hear("add"); }
-    void OnNodeRelease(ISpaceNode &) override { hear("release"); }
-    void OnLeaveScene(IScene &) override { hear("leave"); }
-    void OnEnterScene(IScene &) override { hear("enter"); }
-    std::function<void(std::string_view)> hear;
+    explicit Listener(std::function<void(std::string_view)> callback) : callback(callback) {}
+    void OnAttachObject(ISpaceNode &, ISpaceObject &) override { callback("attach"); }
+    void OnDetachObject(ISpaceNode &, ISpaceObject &) override { callback("detach"); }
+    void OnRemoveChild(ISpaceNode &, ISpaceNode &) override { callback("remove"); }
+    void OnAddChild(ISpaceNode &, ISpaceNode &) override { callback("add"); }
+    void OnNodeRelease(ISpaceNode &) override { callback("release"); }
+    void OnLeaveScene(IScene &) override { callback("leave"); }
+    void OnEnterScene(IScene &) override { callback("enter"); }
+    std::function<void(std::string_view)> callback;
 };
 
-TEST_F(GraphTest, ChildrenAreFoundByNameAlsoAfterTheyChangePlaces) {
+TEST_F(GraphTest, FindsChildrenByName) {
     SpaceNode *top = NewSpaceNode();
     for (const char *name : {"a", "b", "a", "d"}) top->AddChild(NewSpaceNode(name), false);
     EXPECT_EQ(top->FindChild("a"), top->GetChild(0));
@@ -39,7 +39,7 @@ TEST_F(GraphTest, ChildrenAreFoundByNameAlsoAfterTheyChangePlaces) {
     top->Release();
 }
 
-TEST_F(GraphTest, RefusalsLeaveItAsItWas) {
+TEST_F(GraphTest, RefusedChangesHaveNoEffect) {
     SpaceNode *top = NewSpaceNode("top"), *below = NewSpaceNode("below");
     auto *attached = new Probe, *loose = new Probe;
     top->AddChild(below, false);
@@ -80,7 +80,7 @@ TEST_F(GraphTest, RefusalsLeaveItAsItWas) {
     top->Release();
 }
 
-TEST_F(GraphTest, ListenersAndObjectsHearOfEachStepInOrder) {
+TEST_F(GraphTest, NotifiesListenersAndObjectsInOrder) {
     Listener listener([&](std::string_view event) { journal.Write("node", event); });
     SpaceNode *node = NewSpaceNode();
     EXPECT_TRUE(node->AddListener(&listener));
@@ -104,7 +104,7 @@ TEST_F(GraphTest, ListenersAndObjectsHearOfEachStepInOrder) {
     EXPECT_EQ(journal.Take(), "node.release a.leave b.leave b.end a.end");
 }
 
-TEST_F(GraphTest, AListenerThatIsRemovedMeanwhileIsNotTold) {
+TEST_F(GraphTest, ListenersRemovedDuringAnEventAreSkipped) {
     SpaceNode *node = NewSpaceNode();
     auto second = std::make_unique<Listener>([](std::string_view) { ADD_FAILURE(); });
     Listener first([&](std::string_view) {
@@ -118,7 +118,7 @@ TEST_F(GraphTest, AListenerThatIsRemovedMeanwhileIsNotTold) {
 }
 
 // Deletes each node in each callback. The scene must stay consistent, and no node may be left at the end.
-TEST_F(GraphTest, AnyCallbackMayReleaseAnyNode) {
+TEST_F(GraphTest, CallbacksMayReleaseAnyNode) {
     AddCamera();
     const int liveBefore = SpaceNode::GetLiveCount();
     for (int victim = 0; victim < 4; ++victim)
@@ -168,7 +168,7 @@ TEST_F(GraphTest, AnyCallbackMayReleaseAnyNode) {
         }
 }
 
-TEST_F(GraphTest, AListenerMayGiveALeavingNodeANewHome) {
+TEST_F(GraphTest, AListenerMayMoveALeavingNode) {
     Scene *other = NewScene();
     ISpaceNode *node = scene->AddObject(new FakeModel), *child = node->AddChild(new FakeModel, false);
     Listener rescuer([&](std::string_view event) {
@@ -185,7 +185,7 @@ TEST_F(GraphTest, AListenerMayGiveALeavingNodeANewHome) {
     EXPECT_EQ(other->GetObjectMgr(TypeId::kModel)->GetObjectCount(), 2);
 }
 
-TEST_F(GraphTest, PropertiesReachTheChildrenThatInheritThem) {
+TEST_F(GraphTest, ChildrenInheritProperties) {
     auto *top = new Probe;
     ISpaceNode &node = *scene->AddObject(top);
     const auto addProbe = [](ISpaceNode &parent, uint32_t without = 0) {
@@ -224,7 +224,7 @@ TEST_F(GraphTest, PropertiesReachTheChildrenThatInheritThem) {
     for (const auto &row : reached) EXPECT_TRUE(row.probe->IsVisible());
 }
 
-TEST_F(GraphTest, AnObjectKeepsItsNameInASceneAndOwnsItsPhysics) {
+TEST_F(GraphTest, ObjectsKeepTheirNameAndOwnTheirPhysics) {
     struct Physics : ISpaceObject::IPhysicsListener {
         explicit Physics(Journal &journal) : journal(journal) {}
         void Release() override { journal.Write("physics", "release"); }
@@ -254,7 +254,7 @@ TEST_F(GraphTest, AnObjectKeepsItsNameInASceneAndOwnsItsPhysics) {
     EXPECT_EQ(journal.Take(), "physics.enter physics.leave physics.release");
 }
 
-TEST_F(GraphTest, AttributesAreWalkedInTheOrderOfTheirNames) {
+TEST_F(GraphTest, AttributesAreSortedByName) {
     IAttribute &attributes = scene->GetRootNode()->GetAttribute();
     for (const auto &[name, value] : {std::pair{"b", "1"}, {"\xE9", "2"}, {"A", "3"}, {"b", "4"}, {"gone", "5"}})
         attributes.SetValue(name, value);

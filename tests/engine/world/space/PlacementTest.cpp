@@ -32,7 +32,7 @@ const Transform kSamples[] = {{},
                               Make({-4, 0, 7}, {1, 2, 3}, 0.7f, {2, 2, 2}),
                               Make({5, 6, -1}, {-1, 0, 2}, 2, {-1, 0.5f, 3})};
 
-TEST(Transform, AgreesWithItsMatrixAndItsInverses) {
+TEST(Transform, MatchesItsMatrix) {
     const Vector3 point = {0.5f, -2, 3};
     for (const Transform &transform : kSamples) {
         Matrix matrix;
@@ -57,9 +57,9 @@ TEST(Transform, AgreesWithItsMatrixAndItsInverses) {
     }
 }
 
-using FarPlacement = WorldTest;
+using DistantPlacement = WorldTest;
 
-TEST_F(FarPlacement, WhatHasComeFarWithItsSceneStillMovesFinely) {
+TEST_F(DistantPlacement, NodesMovedWithTheSceneStayPrecise) {
     const Vector3 way = {2e7f, 0, 0}, step = {0.25f, 0, 0};
     Probe &ship = Place(*scene, new Probe("ship"), {});
     Probe &pod = *new Probe("pod");
@@ -78,7 +78,7 @@ TEST_F(FarPlacement, WhatHasComeFarWithItsSceneStillMovesFinely) {
     EXPECT_EQ(ship.GetSpaceNode()->GetWorldPosition(), (way * -3 + Vector3{0, 5, 0}));
 }
 
-TEST_F(FarPlacement, WhatHasComeFarTurnsAndGrowsInItsPlace) {
+TEST_F(DistantPlacement, NodesRotateAndScalePreciselyFarAway) {
     const Vector3 way = {2e7f, 0, 0}, place = {0.25f, 0, 0.5f}, up = {0, 1, 0};
     SpaceNode &ship = *SpaceNode::Of(Place(*scene, new Probe("ship"), {}).GetSpaceNode());
     ship.SetWorldPosition(way);
@@ -112,7 +112,7 @@ TEST_F(FarPlacement, WhatHasComeFarTurnsAndGrowsInItsPlace) {
     free->Release();
 }
 
-TEST(Transform, TurnsByTheChildFirstAndKnowsWhenItDoesNotTurn) {
+TEST(Transform, CombinesRotationsAndKnowsIfThereIsNone) {
     Transform child = Make({}, {1, 0, 0}, kQuarter, {1, 1, 1});
     child.Combine(Make({}, {0, 1, 0}, kQuarter, {1, 1, 1}));
     EXPECT_THAT(child.TransformPoint({0, 1, 0}), IsNear({1, 0, 0})); // y becomes z, then z becomes x
@@ -136,7 +136,7 @@ protected:
     SpaceNode *parent = NewSpaceNode(), *child = NewSpaceNode();
 };
 
-TEST_F(PlacementTest, FollowsWhatItInherits) {
+TEST_F(PlacementTest, InheritFlagsSelectPartsOfTheTransform) {
     const struct {
         uint32_t flags;
         Vector3 position;
@@ -156,7 +156,7 @@ TEST_F(PlacementTest, FollowsWhatItInherits) {
     }
 }
 
-TEST_F(PlacementTest, WhatIsSetInTheWorldReadsBackUnderAnyFlags) {
+TEST_F(PlacementTest, WorldValuesCanBeSetWithAnyFlags) {
     const Transform &wanted = kSamples[3];
     Matrix matrix;
     wanted.ToMatrix(matrix);
@@ -189,7 +189,7 @@ TEST_F(PlacementTest, WhatIsSetInTheWorldReadsBackUnderAnyFlags) {
         }
 }
 
-TEST_F(PlacementTest, AFreeNodeDerivesItsWorldPlacementOnlyOnceItHasAParent) {
+TEST_F(PlacementTest, AFreeNodeHasNoParentTransform) {
     SpaceNode *node = NewSpaceNode();
     node->SetPosition({1, 1, 1});
     auto *object = new Probe;
@@ -210,7 +210,7 @@ TEST_F(PlacementTest, AFreeNodeDerivesItsWorldPlacementOnlyOnceItHasAParent) {
     EXPECT_THAT(math3d::TransformPointAffine(point, node->GetInverseWorldMatrix()), IsNear({}));
 }
 
-TEST_F(PlacementTest, SlidesAndTurns) {
+TEST_F(PlacementTest, MovesAndRotates) {
     parent->Slide({0, 0, 1});
     EXPECT_THAT(parent->GetPosition(), IsNear({14, 0, 0}));
     parent->RotateZ(kQuarter); // around its own z axis, which is the world's x axis
@@ -229,7 +229,7 @@ TEST_F(PlacementTest, SlidesAndTurns) {
     EXPECT_THAT(child->GetWorldPosition(), IsNear({0, 1, 0}));
 }
 
-TEST_F(PlacementTest, BoundsGoBothWaysBetweenTheSpaces) {
+TEST_F(PlacementTest, ConvertsBoundsBetweenSpaces) {
     child->SetBounding(CubeAround({0, 0, 1}, 1), BoundsSpace::Local);
     EXPECT_THAT(child->GetBounding(BoundsSpace::World).min, IsNear({10, -3, -2}));
     EXPECT_THAT(child->GetBounding(BoundsSpace::World).max, IsNear({18, 3, 2}));
@@ -246,7 +246,7 @@ TEST_F(PlacementTest, BoundsGoBothWaysBetweenTheSpaces) {
     EXPECT_GT(child->GetWorldRadius(), 1e9f); // queries find it from anywhere
 }
 
-TEST_F(PlacementTest, FollowsASocketUntilItOrTheModelLeaves) {
+TEST_F(PlacementTest, FollowsASocketUntilItIsRemoved) {
     struct Host : IAttachmentHost {
         bool GetAttachmentMatrix(Mode mode, uint16_t index, Matrix &out) override {
             out.MakeTranslation(float(index), mode == Mode::Socket ? 1 : 2, 0);

@@ -11,19 +11,19 @@ namespace {
 struct Small : SceneMemory {
     explicit Small(uint8_t letter) : letter(letter) {}
     virtual ~Small() = default;
-    virtual bool IsWhole() const { return letter != 0; }
+    virtual bool IsIntact() const { return letter != 0; }
 
     uint8_t letter;
 };
 template <size_t count>
 struct Larger final : Small {
     explicit Larger(uint8_t letter) : Small(letter) { std::memset(bytes, letter, count); }
-    bool IsWhole() const override { return std::count(bytes, bytes + count, letter) == count; }
+    bool IsIntact() const override { return std::count(bytes, bytes + count, letter) == count; }
 
     uint8_t bytes[count];
 };
 
-TEST(SceneMemoryTest, ObjectsOfAllSizesComeAndGoAndTheirBlocksGoWithThem) {
+TEST(SceneMemoryTest, AllocatesAndFreesObjectsOfAllSizes) {
     const size_t before = SceneMemory::GetBlockCount();
     std::mt19937 random(7);
     std::vector<Small *> live;
@@ -49,7 +49,7 @@ TEST(SceneMemoryTest, ObjectsOfAllSizesComeAndGoAndTheirBlocksGoWithThem) {
             most = std::max(most, SceneMemory::GetBlockCount());
         } else {
             std::swap(live[random() % live.size()], live.back());
-            ASSERT_TRUE(live.back()->IsWhole());
+            ASSERT_TRUE(live.back()->IsIntact());
             delete live.back();
             live.pop_back();
         }
@@ -58,7 +58,7 @@ TEST(SceneMemoryTest, ObjectsOfAllSizesComeAndGoAndTheirBlocksGoWithThem) {
     EXPECT_GT(most, before);
 #endif
     for (const Small *object : live) {
-        ASSERT_TRUE(object->IsWhole());
+        ASSERT_TRUE(object->IsIntact());
         delete object;
     }
     EXPECT_LE(SceneMemory::GetBlockCount(), std::max<size_t>(before, 1) + 1);

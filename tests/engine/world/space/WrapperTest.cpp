@@ -92,14 +92,14 @@ protected:
     void TearDown() override { Run("a = b = c = stage = None"); }
 
     static void Run(const char *code) { ASSERT_EQ(Execute(code), ""); }
-    static std::string TakeHeard() { return Evaluate("[heard.pop(0) for _ in heard[:]]"); }
+    static std::string TakeEvents() { return Evaluate("[heard.pop(0) for _ in heard[:]]"); }
     template <class T = Thing>
     static auto *Native(const char *name) {
         return Instance<T>::Of(PyDict_GetItemString(Globals(), name)).Get();
     }
 };
 
-TEST_F(WrapperTest, AnObjectKeepsItsWrapperExactlyWhileItsNodeHasAParent) {
+TEST_F(WrapperTest, AnObjectKeepsItsWrapperWhileItsNodeHasAParent) {
     ISpaceObject *a = Native("a");
     const auto holds = [&] { return Py_REFCNT(a->GetScriptObject()) - 1; };
     SpaceNode *node = NewSpaceNode();
@@ -113,16 +113,16 @@ TEST_F(WrapperTest, AnObjectKeepsItsWrapperExactlyWhileItsNodeHasAParent) {
     EXPECT_EQ(holds(), 1);
 
     Run("a = None");
-    EXPECT_EQ(TakeHeard(), "[]");
+    EXPECT_EQ(TakeEvents(), "[]");
     // After it has been removed, the caller owns the node. It still exists, but without a wrapper.
     node->RemoveFromParent();
-    EXPECT_EQ(TakeHeard(), "['del']");
+    EXPECT_EQ(TakeEvents(), "['del']");
     EXPECT_EQ(node->GetObject(), a);
     EXPECT_EQ(a->GetScriptObject(), nullptr);
     node->Release();
 }
 
-TEST_F(WrapperTest, AFreeTreeGoesWithTheWrapperOfItsTop) {
+TEST_F(WrapperTest, AFreeTreeIsDeletedWithItsWrapper) {
     const int live = SpaceNode::GetLiveCount();
     scene->AddObject(Native("a"))->AddChild(Native("b"), false);
     scene->RemoveObject(Native("a"));
@@ -131,7 +131,7 @@ TEST_F(WrapperTest, AFreeTreeGoesWithTheWrapperOfItsTop) {
     EXPECT_EQ(SpaceNode::GetLiveCount(), live);
 }
 
-TEST_F(WrapperTest, TheLastWordsOfAWrapperWaitUntilTheGraphIsWhole) {
+TEST_F(WrapperTest, DestructorsRunAfterTheGraphIsConsistent) {
     const char *const lastWords[] = {"lambda: a.valid and a.destroy()", "lambda: stage.destroy()"};
     const std::function<void(ISpaceNode &)> operations[] = {
         [](ISpaceNode &top) { top.Release(); },
@@ -144,12 +144,12 @@ TEST_F(WrapperTest, TheLastWordsOfAWrapperWaitUntilTheGraphIsWhole) {
             top->AddChild(Native("b"), false)->AddChild(Native("c"), false);
             Run((std::string("c.last_words = ") + words + "\nb = c = None").c_str());
             operate(*top);
-            EXPECT_EQ(TakeHeard(), "['del', 'del']") << words;
+            EXPECT_EQ(TakeEvents(), "['del', 'del']") << words;
             EXPECT_EQ(Evaluate("a.valid"), "False") << words;
         }
 }
 
-TEST_F(WrapperTest, TheActiveSceneKeepsItsWrapperAndGoesWithIt) {
+TEST_F(WrapperTest, TheActiveSceneKeepsItsWrapper) {
     Run("stage = things.stage()");
     IScene *stage = Native<Stage>("stage");
     world.SetActiveScene(stage);
@@ -166,7 +166,7 @@ TEST_F(WrapperTest, TheActiveSceneKeepsItsWrapperAndGoesWithIt) {
     EXPECT_EQ(Evaluate("a.valid"), "False");
 }
 
-TEST_F(WrapperTest, ASceneGoesWithObjectsListenersMovesAndWrappersAlive) {
+TEST_F(WrapperTest, ASceneCanBeDeletedWithEverythingInIt) {
     struct : ISpaceNode::IListener {
         void OnNodeRelease(ISpaceNode &) override { ++releases; }
         int releases = 0;
@@ -205,7 +205,7 @@ protected:
     std::string Step(float milliseconds) {
         scene->StepMovingNodes(milliseconds);
         game.events.Process();
-        return TakeHeard();
+        return TakeEvents();
     }
 
     ISpaceNode *node = nullptr;
@@ -230,7 +230,7 @@ TEST_F(MoveToTest, ArrivesOnTimeAndReportsOnce) {
     EXPECT_EQ(moves, 4);
 }
 
-TEST_F(MoveToTest, SmallStepsFarFromTheOriginAddUp) {
+TEST_F(MoveToTest, SmallStepsFarFromTheOriginAreNotLost) {
     // At this distance, floats have steps of 0.001. The node moves by 0.0014 along x and 0.0003 along z.
     node->SetWorldPosition({9000, 0, 9000});
     Send({9010, 0, 9002}, "x", 0.00035f);
@@ -239,7 +239,7 @@ TEST_F(MoveToTest, SmallStepsFarFromTheOriginAddUp) {
     EXPECT_EQ(node->GetWorldPosition(), (Vector3{9010, 0, 9002}));
 }
 
-TEST_F(MoveToTest, ATargetAtTheStartEndsTheOldMoveAndReportsAtOnce) {
+TEST_F(MoveToTest, ATargetAtTheStartIsReportedImmediately) {
     Send({10, 0, 0}, "old");
     const Vector3 start = {0, 5, 0};
     node->MoveTo(start, {.speed = 1, .start = &start, .onReach = new ScriptCallback("Callback('new')")});
@@ -247,7 +247,7 @@ TEST_F(MoveToTest, ATargetAtTheStartEndsTheOldMoveAndReportsAtOnce) {
     EXPECT_EQ(node->GetWorldPosition(), start);
 }
 
-TEST_F(MoveToTest, NoNodeMissesItsStepWhenAnotherArrives) {
+TEST_F(MoveToTest, AnArrivalDoesNotDelayOtherNodes) {
     ISpaceNode *second = scene->AddObject(Native("b")), *third = scene->AddObject(Native("c"));
     Send({1, 0, 0});
     for (ISpaceNode *other : {second, third}) other->MoveTo({0, 0, 100}, {.speed = 1});
@@ -255,7 +255,7 @@ TEST_F(MoveToTest, NoNodeMissesItsStepWhenAnotherArrives) {
     for (ISpaceNode *other : {second, third}) EXPECT_EQ(other->GetWorldPosition(), (Vector3{0, 0, 10}));
 }
 
-TEST_F(MoveToTest, AnArrivalIsNotReportedOnceTheMoveIsStopped) {
+TEST_F(MoveToTest, StoppedMovesReportNoArrival) {
     const std::function<void()> stops[] = {[&] { node->StopMoving(); }, [&] { node->MoveTo({}, {.speed = 1}); },
                                            [&] { node->RemoveFromParent(), scene->AddNode(node); }};
     for (const auto &stop : stops) {
@@ -275,7 +275,7 @@ TEST_F(MoveToTest, TheCallbackMayDestroyItsObject) {
     EXPECT_FALSE(log.Has("[ERROR]"));
 }
 
-TEST_F(MoveToTest, RefusesWhatCannotEnd) {
+TEST_F(MoveToTest, RefusesInvalidMoves) {
     constexpr float kNan = std::numeric_limits<float>::quiet_NaN(), kInfinity = std::numeric_limits<float>::infinity();
     ISpaceNode *const first = node, *const below = node->AddChild(Native("b"), false), *const free = NewSpaceNode();
     const struct {

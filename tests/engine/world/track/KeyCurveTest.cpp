@@ -43,7 +43,7 @@ TEST(KeyCurve, MapsTimesByItsChangeType) {
         EXPECT_FLOAT_EQ(Curve(c.type, {{c.first, 1}, {c.last, 3}}).MapTime(c.time), c.mapped) << &c - cases;
 }
 
-TEST(KeyCurve, JoinsItsKeysByStraightLines) {
+TEST(KeyCurve, InterpolatesLinearly) {
     const KeyCurve clamped = Curve(Clamp, {{3, 0}, {1, 1}, {2, 3}}), wrapped = Curve(Wrap, {{0, 1}, {2, 3}});
     for (auto [time, value] : {KeyCurve::Key{-1, 1}, {0.5f, 1}, {1.5f, 2}, {2, 3}, {2.5f, 1.5f}, {7, 0}})
         EXPECT_FLOAT_EQ(clamped.Sample(time), value) << time;
@@ -56,7 +56,7 @@ TEST(KeyCurve, JoinsItsKeysByStraightLines) {
     EXPECT_EQ(Curve(Wrap, {{0, 4}}).Sample(9), 4);
 }
 
-TEST(KeyCurve, AKeyAtAKnownTimeReplacesTheValueAndWidensTheRange) {
+TEST(KeyCurve, AnotherKeyAtTheSameTimeReplacesTheValue) {
     const KeyCurve curve = Curve(Clamp, {{1, 9}, {2, 5}, {1, 4}, {NAN, 100}});
     float time = -1, value = -1;
     EXPECT_FALSE(curve.GetKey(2, time, value));
@@ -66,7 +66,7 @@ TEST(KeyCurve, AKeyAtAKnownTimeReplacesTheValueAndWidensTheRange) {
     EXPECT_EQ(std::pair(curve.GetMinValue(), curve.GetMaxValue()), std::pair(4.f, 9.f));
 }
 
-TEST(KeyCurve, HoldsColoursVectorsAndSwitches) {
+TEST(KeyCurve, SupportsColorsVectorsAndSwitches) {
     ColorKeyCurve color;
     VectorKeyCurve vector;
     BoolCurve flag;

@@ -24,7 +24,7 @@ TransInfo Sample(const BoneKeyTrack &track, size_t key, float t, Interpolation m
 
 // --- TransInfo
 
-TEST(TransInfo, AMatrixComesBackInEveryFormOfRotation) {
+TEST(TransInfo, ConvertsMatricesToAllRotationFormats) {
     math3d::Matrix matrix, again;
     Placement({1, 2, 3}, Turn(Vector3{1, 2, -1}.Normalized(), 0.9f), {2, 3, 4}).ToMatrix(matrix);
     for (uint8_t order = 0; order <= 6; ++order) {
@@ -36,7 +36,7 @@ TEST(TransInfo, AMatrixComesBackInEveryFormOfRotation) {
     }
 }
 
-TEST(TransInfo, TurnsAddUpInTheOrderThatMatricesDo) {
+TEST(TransInfo, AddsRotationsInTheOrderOfMatrices) {
     // A rotation about Z turns X to Y, one about X turns Y to Z.
     const TransInfo aboutZ = {{1, 0, 0}, Turn(kZ, kQuarterTurn)}, aboutX = {{0, 2, 0}, Turn(kX, kQuarterTurn)};
     Transform zThenX = Placement({}, aboutZ.rotation);
@@ -75,7 +75,7 @@ TEST(TransInfo, EulerAnglesAreNotAdded) {
     EXPECT_TRUE(log.Has("TransInfo uses euler angles and function 'TransInfoAdd' does not support this now."));
 }
 
-TEST(TransInfo, EachChannelIsMixedByItsOwnWeight) {
+TEST(TransInfo, MixesChannelsWithTheirOwnWeights) {
     TransInfo a;
     Lerp3(a, {{4, 0, 0}, Turn(kY, 5), {3, 3, 3}}, {0.25f, 0.5f, 0});
     EXPECT_EQ(a.position, kX);
@@ -95,7 +95,7 @@ TEST(TransInfo, EachChannelIsMixedByItsOwnWeight) {
 
 // --- Packing
 
-TEST(KeyPacking, HalvesAreThoseOfTheStandardAndCutTheRest) {
+TEST(KeyPacking, HalfFloatsAreTruncated) {
     for (auto [value, half] : {std::pair{0.f, 0},
                                {1.f, 0x3C00},
                                {-2.f, 0xC000},
@@ -113,7 +113,7 @@ TEST(KeyPacking, HalvesAreThoseOfTheStandardAndCutTheRest) {
     EXPECT_TRUE(std::isnan(HalfToFloat(FloatToHalf(NAN))));
 }
 
-TEST(KeyPacking, AQuaternionLeavesOutItsLargestComponent) {
+TEST(KeyPacking, QuaternionsOmitTheirLargestComponent) {
     const auto word = [](uint32_t left, uint32_t a, uint32_t b, uint32_t c) {
         return left << 30 | a << 20 | b << 10 | c;
     };
@@ -137,7 +137,7 @@ const KeyBlock kAllMoving = {.positions = {{0, 0, 0}, {1, 2, 3}},
                              .rotations = {Turn(kX, 0.5f), Turn(kY, 1)},
                              .scales = {{1, 1, 1}, {2, 0.5f, 4}}};
 
-TEST(BoneKeyTrack, EveryPackingHasItsSizeAndComesBack) {
+TEST(BoneKeyTrack, ReadsAndWritesAllPackings) {
     const struct {
         uint8_t eulerOrder;
         uint32_t flags;
@@ -167,7 +167,7 @@ TEST(BoneKeyTrack, EveryPackingHasItsSizeAndComesBack) {
     }
 }
 
-TEST(BoneKeyTrack, KeysThatWouldReadBackAlikeAreWrittenOnce) {
+TEST(BoneKeyTrack, EqualKeysAreWrittenOnce) {
     BoneKeyTrack track =
         Read(KeyBlock{.positions = {kX, kX * 1.00005f}, .scales = {{1, 1, 1}, {1.0005f, 1, 1}}}.Bytes(), 2);
     common::ByteWriter writer;
@@ -183,7 +183,7 @@ TEST(BoneKeyTrack, KeysThatWouldReadBackAlikeAreWrittenOnce) {
     EXPECT_TRUE(track.Equals(before));
 }
 
-TEST(BoneKeyTrack, ReadsItsXmlForm) {
+TEST(BoneKeyTrack, ReadsXml) {
     utils::XmlDoc doc;
     ASSERT_TRUE(
         doc.LoadFromMemory("<Keys HasPositionKeys='true' HasRotationKeys='true' EulerFlags='2' Scale='2,3,4'>"
@@ -200,7 +200,7 @@ TEST(BoneKeyTrack, ReadsItsXmlForm) {
 
 // --- Sampling and editing
 
-TEST(BoneKeyTrack, SamplesStraightOrCubic) {
+TEST(BoneKeyTrack, InterpolatesLinearOrCubic) {
     using enum Interpolation;
     const auto along = [](std::vector<float> xs) {
         KeyBlock block = {.positions = {}, .rotations = {}, .eulerOrder = 1};
@@ -231,7 +231,7 @@ TEST(BoneKeyTrack, SamplesStraightOrCubic) {
     EXPECT_EQ(std::pair(only.position.x, int(only.eulerOrder)), std::pair(3.f, 1));
 }
 
-TEST(BoneKeyTrack, CubicTurnsFollowTheSameCurveAsNumbersWhateverTheirSigns) {
+TEST(BoneKeyTrack, CubicRotationsFollowTheCurveOfNumbers) {
     KeyBlock block = {.rotations = {}};
     for (float angle : {0.f, 0.1f, 0.4f, 0.9f, 1.6f}) block.rotations.push_back(Turn(kZ, angle));
     Quaternion &third = block.rotations[2];
@@ -241,7 +241,7 @@ TEST(BoneKeyTrack, CubicTurnsFollowTheSameCurveAsNumbersWhateverTheirSigns) {
     EXPECT_THAT(Sample(track, 1, 0.5f, Interpolation::Cubic).rotation.Rotate(kX), IsNear(Turn(kZ, 0.225f).Rotate(kX)));
 }
 
-TEST(BoneKeyTrack, KeysComeAndGoButNeverTheFirst) {
+TEST(BoneKeyTrack, AddsAndRemovesKeysExceptTheFirst) {
     BoneKeyTrack track = Read(KeyBlock{.positions = {kX, kY}}.Bytes(), 2);
     track.RemoveKey(1);
     EXPECT_EQ(track.InsertKey(0, {}), 2);
@@ -258,7 +258,7 @@ TEST(BoneKeyTrack, KeysComeAndGoButNeverTheFirst) {
     EXPECT_TRUE(track.Equals(Read(KeyBlock{.positions = {kX, kY}, .scales = {{1, 1, 1}, {2, 2, 2}}}.Bytes(), 2)));
 }
 
-TEST(BoneKeyTrack, IsScaledAndMadeRelativeToABindPose) {
+TEST(BoneKeyTrack, CanBeScaledAndRelativeToABindPose) {
     BoneKeyTrack track = Read(kAllMoving.Bytes(), 2);
     track.MakeRelativeToBindPose({.position = kX, .scale = {}});
     EXPECT_EQ(track.scales[1], (Vector3{2, 0.5f, 4}));

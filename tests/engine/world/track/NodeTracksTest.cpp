@@ -25,7 +25,7 @@ protected:
     SpaceNode &node = *SpaceNode::Of(scene->AddObject(&probe));
 };
 
-TEST_F(NodeTracksTest, ATrackMovesTheSubtreeInsideTheLocalPlacementOneFrameBehind) {
+TEST_F(NodeTracksTest, ATrackMovesTheNodeAndItsChildren) {
     const ISpaceNode &child = *node.AddChild(new Probe, false);
     node.SetLocalTransform(Placement(kZ, Turn(kZ, kQuarterTurn)));
     const Track track = Along(kX);
@@ -45,7 +45,7 @@ TEST_F(NodeTracksTest, ATrackMovesTheSubtreeInsideTheLocalPlacementOneFrameBehin
     EXPECT_EQ(node.DetachFromTrack(), nullptr);
 }
 
-TEST_F(NodeTracksTest, APausedOrDisabledTrackLeavesTheNodeAlone) {
+TEST_F(NodeTracksTest, PausedOrDisabledTracksDoNotMoveTheNode) {
     node.AttachToTrack(Along(kX).get(), {});
     Frames(2);
     node.GetTrack()->Pause();
@@ -61,7 +61,7 @@ TEST_F(NodeTracksTest, APausedOrDisabledTrackLeavesTheNodeAlone) {
     EXPECT_EQ(node.DetachFromTrack()->GetTime(), 600) << "the node was its last holder";
 }
 
-TEST_F(NodeTracksTest, OnlyTheChosenChannelsAreDriven) {
+TEST_F(NodeTracksTest, ATrackChangesOnlyItsChannels) {
     const TrackFile file = {.times = {0, 1000}, .segments = {{{kZ}, {Turn(kZ, kQuarterTurn)}, {{2, 2, 2}}}}};
     const std::pair<uint16_t, Vector3> cases[] = {{1, {1, 0, 1}}, {2, kY}, {4, kX * 2}, {7, {0, 2, 1}}, {9, kX}};
     for (auto [channels, point] : cases) {
@@ -73,7 +73,7 @@ TEST_F(NodeTracksTest, OnlyTheChosenChannelsAreDriven) {
     }
 }
 
-TEST_F(NodeTracksTest, WhoFacesWhereTheTrackGoesDoesSoWhereverItBegins) {
+TEST_F(NodeTracksTest, NodesFaceTheDirectionOfTheTrack) {
     TrackFile file = {.facesForward = true, .times = {0, 1000, 2000}, .segments = {{{{}, kX * 10, kY * 10}}}};
     const Track track = Load(file);
     const auto ahead = [&] { return node.GetWorldTransform().TransformPoint(kZ) - node.GetWorldPosition(); };
@@ -88,7 +88,7 @@ TEST_F(NodeTracksTest, WhoFacesWhereTheTrackGoesDoesSoWhereverItBegins) {
     EXPECT_THAT(ahead(), IsNear(kX));
 }
 
-TEST_F(NodeTracksTest, ATrackHasOnePlayer) {
+TEST_F(NodeTracksTest, ATrackMovesOnlyOneNode) {
     const Track track = Along(kX);
     ISpaceNode &other = *scene->AddObject(new Probe);
     EXPECT_FALSE(node.AttachToTrack(track.get(), {.channels = 0}));
@@ -106,8 +106,8 @@ TEST_F(NodeTracksTest, ATrackHasOnePlayer) {
     EXPECT_EQ(track->GetRefCount(), 1);
 }
 
-TEST_F(NodeTracksTest, ATrackBeginsAnewForItsNextRider) {
-    TrackFile file = Way({}, kX * 10);
+TEST_F(NodeTracksTest, ATrackRestartsForItsNextNode) {
+    TrackFile file = LineTrack({}, kX * 10);
     file.accumulate = Accumulate::kX;
     const Track track = Load(file);
     for (const bool relative : {false, true, false}) {
@@ -119,7 +119,7 @@ TEST_F(NodeTracksTest, ATrackBeginsAnewForItsNextRider) {
     }
 }
 
-TEST_F(NodeTracksTest, ABlendLeadsFromOneTrackToTheNextWithoutAJump) {
+TEST_F(NodeTracksTest, BlendsBetweenTracksWithoutAJump) {
     node.SetPosition(kZ);
     const Track first = Along(kX), second = Along(kY, {0, 8, 0});
     node.AttachToTrack(first.get(), {});
@@ -132,7 +132,7 @@ TEST_F(NodeTracksTest, ABlendLeadsFromOneTrackToTheNextWithoutAJump) {
     EXPECT_FALSE(first->IsPlaying());
 }
 
-TEST_F(NodeTracksTest, ABlendThatBreaksOffAnotherStartsWhereThatHasGot) {
+TEST_F(NodeTracksTest, ANewBlendStartsAtTheCurrentPosition) {
     node.AttachToTrack(Along({}, {100, 0, 0}).get(), {.blendTime = 1000});
     EXPECT_THAT(Frames(2), IsNear({20, 0, 0}));
     node.AttachToTrack(Along({}, {0, 8, 0}).get(), {.blendTime = 400});
@@ -140,7 +140,7 @@ TEST_F(NodeTracksTest, ABlendThatBreaksOffAnotherStartsWhereThatHasGot) {
     EXPECT_THAT(Frames(3), IsNear({0, 8, 0}));
 }
 
-TEST_F(NodeTracksTest, ABlendFromNoTrackRunsAtTheTracksSpeedAndArrivesThoughThatIsPaused) {
+TEST_F(NodeTracksTest, ABlendWithoutAPreviousTrackUsesTheTrackSpeed) {
     const Track track = Along(kX, {8, 0, 0});
     track->SetSpeed(2);
     node.AttachToTrack(track.get(), {.blendTime = 800});
@@ -148,7 +148,7 @@ TEST_F(NodeTracksTest, ABlendFromNoTrackRunsAtTheTracksSpeedAndArrivesThoughThat
     for (float x : {2.f, 4.f, 6.f, 8.f, 8.f}) EXPECT_THAT(Frames(1), IsNear(kX * x));
 }
 
-TEST_F(NodeTracksTest, TheTrackThatIsBlendedOutCanComeBack) {
+TEST_F(NodeTracksTest, CanReturnToThePreviousTrackDuringABlend) {
     node.AttachToTrack(Along(kX).get(), {});
     ITrack *const first = node.GetTrack();
     node.AttachToTrack(Along(kY).get(), {.blendTime = 500});
@@ -163,7 +163,7 @@ TEST_F(NodeTracksTest, TheTrackThatIsBlendedOutCanComeBack) {
     EXPECT_THAT(Frames(2), IsNear(kY));
 }
 
-TEST_F(NodeTracksTest, ARelativeTrackGoesOnFromWhereTheNodeStandsOrIsPut) {
+TEST_F(NodeTracksTest, ARelativeTrackContinuesFromTheNodePosition) {
     node.SetLocalTransform(Placement({5, 5, 5}, {}, {2, 2, 2}));
     node.AttachToTrack(Along(kX, {70, 70, 70}).get(), {.relative = true, .startPosition = 300});
     EXPECT_THAT(Frames(2), IsNear({9, 5, 5}));
@@ -176,8 +176,8 @@ TEST_F(NodeTracksTest, ARelativeTrackGoesOnFromWhereTheNodeStandsOrIsPut) {
     EXPECT_THAT(node.GetWorldScale(), IsNear({2, 2, 2}));
 }
 
-TEST_F(NodeTracksTest, ARelativeTrackLeavesTheOtherChannelsToTheNode) {
-    TrackFile file = Way({}, {10, 0, 0});
+TEST_F(NodeTracksTest, ARelativeTrackKeepsOtherChannels) {
+    TrackFile file = LineTrack({}, {10, 0, 0});
     file.segments[0].rotations = {Turn(kX, 1), Turn(kY, 2)};
     node.SetLocalTransform(Placement(kZ, Turn(kZ, kQuarterTurn)));
     node.AttachToTrack(Load(file).get(), {.relative = true, .channels = TransChannel::kPosition});
@@ -185,7 +185,7 @@ TEST_F(NodeTracksTest, ARelativeTrackLeavesTheOtherChannelsToTheNode) {
     EXPECT_THAT(node.GetWorldRotation().GetRow(0), IsNear(kY));
 }
 
-TEST_F(NodeTracksTest, PutToAnotherTimeARelativeTrackGoesOnFromWhereTheNodeStandsOrTakesItAlong) {
+TEST_F(NodeTracksTest, SeekingARelativeTrackMayMoveTheNode) {
     for (const float blendTime : {0.f, 1000.f}) {
         for (const bool takesNodeAlong : {false, true}) {
             node.AttachToTrack(Along(kY).get(), {.relative = true});
@@ -199,7 +199,7 @@ TEST_F(NodeTracksTest, PutToAnotherTimeARelativeTrackGoesOnFromWhereTheNodeStand
     }
 }
 
-TEST_F(NodeTracksTest, ARelativeBlendMixesTheSteps) {
+TEST_F(NodeTracksTest, ARelativeBlendCombinesTheMovements) {
     for (bool wasRelative : {true, false}) {
         node.DetachFromTrack();
         node.SetPosition({});
@@ -213,7 +213,7 @@ TEST_F(NodeTracksTest, ARelativeBlendMixesTheSteps) {
     }
 }
 
-TEST_F(NodeTracksTest, WhatIsSetInTheWorldReadsBackOnATrack) {
+TEST_F(NodeTracksTest, WorldValuesCanBeSetOnATrack) {
     const TrackFile file = {.times = {0, 1000}, .segments = {{{kX * 3}, {Turn(kY, 1)}, {{2, 2, 2}}}}};
     node.AttachToTrack(Load(file).get(), {});
     Frames(1);
@@ -228,7 +228,7 @@ TEST_F(NodeTracksTest, WhatIsSetInTheWorldReadsBackOnATrack) {
     EXPECT_THAT(node.GetWorldTransform().TransformPoint(kX), IsNear({0, 5, 0}));
 }
 
-TEST_F(NodeTracksTest, ANodeIsSteppedOnceWhileItIsInTheSceneAndMayGoInTheStep) {
+TEST_F(NodeTracksTest, TracksMoveANodeOncePerFrame) {
     node.RemoveFromParent();
     node.AttachToTrack(Along(kX).get(), {});
     Frames(2);
@@ -243,19 +243,19 @@ TEST_F(NodeTracksTest, ANodeIsSteppedOnceWhileItIsInTheSceneAndMayGoInTheStep) {
     Frames(2);
     EXPECT_EQ(node.GetTrack()->GetTime(), 600);
 
-    struct Fuse : Probe {
+    struct ParentReleaser : Probe {
         void OnMoved() override {
             if (GetSpaceNode()->GetWorldPosition().y > 6.5f) GetSpaceNode()->GetParent()->Release();
         }
     };
     scene->AddNode(&node);
-    node.AddChild(new Fuse, false);
+    node.AddChild(new ParentReleaser, false);
     for (int frame = 0; frame < 3; ++frame) scene->Update(100);
     EXPECT_EQ(factory.GetTrackCount(), 0);
 }
 
 TEST_F(NodeTracksTest, ASceneKeepsTracksByName) {
-    folder.Write("way.trk", Way({}, kX).Bytes());
+    folder.Write("way.trk", LineTrack({}, kX).Bytes());
     ITrack *made = scene->CreateTrack(TrackType::Spline, nullptr), *loaded = scene->LoadTrack("way.trk");
     EXPECT_FALSE(scene->LoadTrack("none.trk") || scene->CreateTrack(TrackType(5), nullptr));
     EXPECT_EQ(scene->GetTrackCount(), 2);

@@ -9,7 +9,7 @@ using math3d::Vector3;
 using TrackBaseTest = TrackTest;
 
 TEST_F(TrackBaseTest, PlaysPausesAndFinishes) {
-    const Track track = Load(Way({}, {10, 0, 0}));
+    const Track track = Load(LineTrack({}, {10, 0, 0}));
     track->SetLoop(false);
     track->SetSpeed(2);
     EXPECT_THAT(After(*track, 2).position, IsNear({4, 0, 0}));
@@ -29,9 +29,9 @@ TEST_F(TrackBaseTest, PlaysPausesAndFinishes) {
         EXPECT_THAT(At(*track, wild).position.x, testing::AllOf(testing::Ge(1.99f), testing::Le(6.01f)));
 }
 
-TEST_F(TrackBaseTest, TheParentMovesInsideTheTrackAndBothInsideTheOffset) {
+TEST_F(TrackBaseTest, CombinesParentTrackAndOffset) {
     const Track turning = Make(TrackType::Rotate, TrackRotateParams{.axis = kZ, .timing = {.duration = 2000}});
-    ASSERT_TRUE(turning->SetParent(Load(Way({}, {10, 0, 0})).get(), false));
+    ASSERT_TRUE(turning->SetParent(Load(LineTrack({}, {10, 0, 0})).get(), false));
     turning->SetOffset(Placement({0, 0, 1}, {}, {2, 2, 2}));
     EXPECT_THAT(After(*turning, 5).position, IsNear({0, 10, 1}));
     math3d::Matrix matrix;
@@ -46,10 +46,10 @@ TEST_F(TrackBaseTest, TheParentMovesInsideTheTrackAndBothInsideTheOffset) {
     EXPECT_FALSE(turning->Update());
 }
 
-TEST_F(TrackBaseTest, ParentsAreHeldReplacedAndNeverARing) {
-    TrackFile twoSegments = Way({}, kX);
+TEST_F(TrackBaseTest, ParentsCanBeReplacedButNotCyclic) {
+    TrackFile twoSegments = LineTrack({}, kX);
     twoSegments.segments.emplace_back();
-    const Track track = Load(twoSegments), a = Load(twoSegments), b = Load(Way({}, kY));
+    const Track track = Load(twoSegments), a = Load(twoSegments), b = Load(LineTrack({}, kY));
     EXPECT_EQ(track->GetParent(true), nullptr);
     EXPECT_EQ(track->DetachParent(false), nullptr);
     EXPECT_TRUE(track->SetParent(b.get(), false) && track->SetParent(a.get(), false));
@@ -70,8 +70,8 @@ TEST_F(TrackBaseTest, ParentsAreHeldReplacedAndNeverARing) {
     EXPECT_EQ(track->GetParent(true), a.get());
 }
 
-TEST_F(TrackBaseTest, EachLoopCarriesTheChosenAxesIntoTheNext) {
-    TrackFile file = Way({}, {10, 20, 30});
+TEST_F(TrackBaseTest, LoopsAccumulateTheChosenAxes) {
+    TrackFile file = LineTrack({}, {10, 20, 30});
     file.segments[0].rotations = {{}, Turn(kY, 1)};
     const std::pair<uint16_t, Vector3> cases[] = {
         {0, {}}, {0x1000, {20, 0, 0}}, {0xA000, {0, 40, 60}}, {0x4007, {}}, {0xB007, {20, 40, 60}}};
@@ -89,19 +89,19 @@ TEST_F(TrackBaseTest, EachLoopCarriesTheChosenAxesIntoTheNext) {
     EXPECT_THAT(After(*track, 2).position, IsNear({-1, -2, -3}));
 }
 
-TEST_F(TrackBaseTest, AWrapCountsOnceThoughTheClockStandsOnIt) {
-    const Track track = Load(Way({}, {10, 0, 0}));
+TEST_F(TrackBaseTest, ALoopCountsOnceWhilePaused) {
+    const Track track = Load(LineTrack({}, {10, 0, 0}));
     track->SetAccumulate(Accumulate::kX);
-    track->SetParent(Load(Way({}, {0, 10, 0})).get(), false);
+    track->SetParent(Load(LineTrack({}, {0, 10, 0})).get(), false);
     After(*track, 10);
     track->Pause();
     EXPECT_THAT(After(*track, 3).position, IsNear({10, 3, 0}));
 }
 
-TEST_F(TrackBaseTest, FacesWhereItGoes) {
+TEST_F(TrackBaseTest, FacesItsDirection) {
     const Vector3 up = Vector3{0, 1, 1}.Normalized(), right = Vector3{1, 0, -1}.Normalized();
     const struct {
-        Vector3 way;
+        Vector3 direction;
         bool keepsUp;
         Vector3 side;
     } cases[] = {
@@ -110,18 +110,18 @@ TEST_F(TrackBaseTest, FacesWhereItGoes) {
         {up, false, kX},  {{1, 1, 1}, true, right}, {{1, 1, 1}, false, Vector3{2, -1, -1}.Normalized()},
     };
     for (const auto &c : cases) {
-        TrackFile file = Way({}, c.way);
+        TrackFile file = LineTrack({}, c.direction);
         file.facesForward = true, file.keepsUp = c.keepsUp;
-        file.times.push_back(2000), file.segments[0].positions.push_back(c.way);
+        file.times.push_back(2000), file.segments[0].positions.push_back(c.direction);
         const Track track = Load(file);
         const Transform &resting = After(*track, 15);
-        EXPECT_THAT(resting.rotation.GetRow(2), IsNear(c.way.Normalized())) << &c - cases;
+        EXPECT_THAT(resting.rotation.GetRow(2), IsNear(c.direction.Normalized())) << &c - cases;
         EXPECT_THAT(resting.rotation.GetRow(0), IsNear(c.side)) << &c - cases;
     }
 }
 
-TEST_F(TrackBaseTest, PutSomewhereElseItGoesOnFromThere) {
-    TrackFile file = Way({}, {10, 0, 0});
+TEST_F(TrackBaseTest, ContinuesFromANewPosition) {
+    TrackFile file = LineTrack({}, {10, 0, 0});
     file.segments[0].rotations = {Turn(kX, 1)};
     file.segments[0].scales = {{1, 2, 3}};
     const Track track = Load(file);
@@ -137,8 +137,8 @@ TEST_F(TrackBaseTest, PutSomewhereElseItGoesOnFromThere) {
     EXPECT_THAT(After(*track, 1).position, IsNear({1, 1, 0}));
 }
 
-TEST_F(TrackBaseTest, NamesAreCut) {
-    const Track track = Load(Way({}, kX));
+TEST_F(TrackBaseTest, TruncatesLongNames) {
+    const Track track = Load(LineTrack({}, kX));
     track->SetName(std::string(300, 'n').c_str());
     EXPECT_EQ(track->GetName(), std::string(259, 'n'));
     EXPECT_STREQ(track->GetFileName(), "track1.trk");

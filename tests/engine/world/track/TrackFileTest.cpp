@@ -33,7 +33,7 @@ protected:
     TrackDataMgr &cache = TrackDataMgr::Instance();
 };
 
-TEST_F(TrackFileTest, PlaysThroughAllItsSegments) {
+TEST_F(TrackFileTest, PlaysAllSegments) {
     Track track = Load(kCrane);
     EXPECT_EQ(factory.GetTrackCount(), 3);
     const float diagonal = 1.5f * std::sqrt(0.5f);
@@ -54,7 +54,7 @@ TEST_F(TrackFileTest, PlaysThroughAllItsSegments) {
     EXPECT_EQ(factory.GetTrackCount(), 0);
 }
 
-TEST_F(TrackFileTest, GoesToAndFroAndReachesTheEndOfAShortWay) {
+TEST_F(TrackFileTest, SupportsPingPong) {
     TrackFile file = kCrane;
     file.playMode = 1;
     const Track track = Load(file);
@@ -65,7 +65,7 @@ TEST_F(TrackFileTest, GoesToAndFroAndReachesTheEndOfAShortWay) {
     EXPECT_THAT(At(*Load(file), 20).position, IsNear({-3, 0, 2}));
 }
 
-TEST_F(TrackFileTest, TheOldVersionAccumulatesAllOrNothing) {
+TEST_F(TrackFileTest, TheOldVersionAccumulatesAllAxesOrNone) {
     TrackFile file = kCrane;
     file.accumulate = 1;
     EXPECT_EQ(Load(file)->GetAccumulate(), 1);
@@ -75,7 +75,7 @@ TEST_F(TrackFileTest, TheOldVersionAccumulatesAllOrNothing) {
     EXPECT_EQ(Load(file)->GetAccumulate(), 0);
 }
 
-TEST_F(TrackFileTest, BadFilesAreRefused) {
+TEST_F(TrackFileTest, RefusesInvalidFiles) {
     const auto changed = [](auto change) {
         TrackFile file = kCrane;
         change(file);
@@ -124,7 +124,7 @@ TEST_F(TrackFileTest, BadFilesAreRefused) {
     EXPECT_TRUE(factory.LoadTrack("bad.trk")) << "no failure is remembered";
 }
 
-TEST_F(TrackFileTest, TracksOfOneFileShareItsDataUntilTheLastGoes) {
+TEST_F(TrackFileTest, TracksOfOneFileShareTheirData) {
     folder.Write("a/crane.trk", kCrane.Bytes());
     TrackPtr first = factory.LoadTrack("a/crane.trk"), second = factory.LoadTrack("a\\crane.trk");
     EXPECT_THAT(Statistics(),
@@ -144,7 +144,7 @@ TEST_F(TrackFileTest, TracksOfOneFileShareItsDataUntilTheLastGoes) {
     EXPECT_NE(empty, next);
 }
 
-TEST_F(TrackFileTest, ThreadsLoadAndDropTheSameData) {
+TEST_F(TrackFileTest, ThreadsMayShareData) {
     folder.Write("crane.trk", kCrane.Bytes());
     const auto work = [&] {
         for (int i = 0; i < 500; ++i) EXPECT_EQ(factory.LoadTrack("crane.trk")->GetKeyTime(2), 2000);
@@ -153,7 +153,7 @@ TEST_F(TrackFileTest, ThreadsLoadAndDropTheSameData) {
     work();
 }
 
-TEST_F(TrackFileTest, ANewKeyLeavesTheMotionOfEverySegmentAsItWas) {
+TEST_F(TrackFileTest, ANewKeyDoesNotChangeTheMovement) {
     const Track track = Load(kCrane), untouched = Load(kCrane);
     EXPECT_EQ(track->AddKey(1500), 2);
     EXPECT_EQ(track->AddKey(9000), 4);
@@ -167,7 +167,7 @@ TEST_F(TrackFileTest, ANewKeyLeavesTheMotionOfEverySegmentAsItWas) {
         EXPECT_EQ(track->GetKeyIndex(time), key) << time;
 }
 
-TEST_F(TrackFileTest, TheClocksFollowTheLastKey) {
+TEST_F(TrackFileTest, TheDurationFollowsTheLastKey) {
     TrackFile file = kCrane;
     file.playMode = 1;
     const Track track = Load(file);
@@ -187,8 +187,8 @@ TEST_F(TrackFileTest, TheClocksFollowTheLastKey) {
     EXPECT_THAT(At(*track, 2000).position, IsNear({0, 2, 1}));
 }
 
-TEST_F(TrackFileTest, AChangedKeyChangesTheWayThatALoopCarries) {
-    TrackFile file = Way({}, kX);
+TEST_F(TrackFileTest, AChangedKeyAffectsAccumulation) {
+    TrackFile file = LineTrack({}, kX);
     file.accumulate = Accumulate::kAll;
     const Track track = Load(file);
     math3d::Matrix key;
@@ -198,13 +198,13 @@ TEST_F(TrackFileTest, AChangedKeyChangesTheWayThatALoopCarries) {
     EXPECT_THAT(After(*track, 15).position, IsNear({0, 15, 0}));
 }
 
-TEST_F(TrackFileTest, IsSavedAsItWasReadInTheNewVersion) {
+TEST_F(TrackFileTest, SavesTheNewVersion) {
     TrackFile file = kCrane;
     file.version = 0x10000, file.name = std::string(32, 'n'), file.accumulate = 1;
     file.loop = false, file.playMode = 2, file.facesForward = true, file.keepsUp = false;
     const Track track = Load(file);
     common::g_interfaces.resFileSystem->SetResourceCache(true);
-    folder.Write("out/copy.trk", Way({}, kX).Bytes());
+    folder.Write("out/copy.trk", LineTrack({}, kX).Bytes());
     const TrackPtr overwritten = factory.LoadTrack("out/copy.trk");
 
     ASSERT_TRUE(track->Save("out\\copy.trk"));
@@ -215,7 +215,7 @@ TEST_F(TrackFileTest, IsSavedAsItWasReadInTheNewVersion) {
     EXPECT_FALSE(track->Save("out/copy.trk/below a file"));
 }
 
-TEST_F(TrackFileTest, ABodyInsideAnotherFileIsPlayedWhereItLies) {
+TEST_F(TrackFileTest, ReadsTracksInsideOtherFiles) {
     common::ByteWriter writer;
     kCrane.WriteBody(writer);
     TrackFile().WriteBody(writer);
@@ -235,7 +235,7 @@ TEST_F(TrackFileTest, ABodyInsideAnotherFileIsPlayedWhereItLies) {
     EXPECT_EQ(factory.GetTrackCount(), 1);
 }
 
-TEST_F(TrackFileTest, TheWorldsEndDestroysWhatIsLeftAndSaysSo) {
+TEST_F(TrackFileTest, ShutdownReportsLeaks) {
     ITrack *parent = Load(kCrane).release(), *child = Load(kCrane).release();
     child->AddRef();
     child->SetParent(parent, false);

@@ -25,7 +25,7 @@ inline world::Transform Placement(const math3d::Vector3 &position, const math3d:
 }
 
 // A track from one position to another in one second.
-inline TrackFile Way(const math3d::Vector3 &from, const math3d::Vector3 &to) {
+inline TrackFile LineTrack(const math3d::Vector3 &from, const math3d::Vector3 &to) {
     return {.times = {0, 1000}, .segments = {{.positions = {from, to}}}};
 }
 

@@ -20,7 +20,7 @@ protected:
     Track Effect(const SfxTrackData &record) { return factory.CreateFromEffectData(record); }
 };
 
-TEST(TrackMotion, GoesFromStartToEndInItsOwnWay) {
+TEST(TrackMotion, SupportsAllMotionTypes) {
     using enum MotionType;
     const struct {
         MotionTiming timing;
@@ -46,7 +46,7 @@ TEST(TrackMotion, GoesFromStartToEndInItsOwnWay) {
     }
 }
 
-TEST_F(TrackKindsTest, WithoutParametersEveryKindStandsAtItsOffset) {
+TEST_F(TrackKindsTest, WithoutParametersTracksStayAtTheirOffset) {
     for (int type : {1, 2, 3, 4, 8, 9, 16, 256, 512}) {
         SCOPED_TRACE(type);
         const Track track = factory.CreateByType(TrackType(type));
@@ -61,8 +61,8 @@ TEST_F(TrackKindsTest, WithoutParametersEveryKindStandsAtItsOffset) {
     EXPECT_FALSE(factory.CreateByType(TrackType(5)));
 }
 
-TEST_F(TrackKindsTest, WithoutALengthEveryKindStandsAtItsStart) {
-    folder.Write("way.trk", Way(kX, kY).Bytes());
+TEST_F(TrackKindsTest, WithoutDurationTracksStayAtTheirStart) {
+    folder.Write("way.trk", LineTrack(kX, kY).Bytes());
     VectorKeyCurve path;
     path.AddKey(0, kX), path.AddKey(1, kY);
     const SfxTrackData records[] = {
@@ -83,7 +83,7 @@ TEST_F(TrackKindsTest, WithoutALengthEveryKindStandsAtItsStart) {
     EXPECT_EQ(At(*Load({.times = {0}, .segments = {{.positions = {kX}}}}), 500).position, kX);
 }
 
-TEST_F(TrackKindsTest, LinesGoThereAndBackAndMayFaceTheirWay) {
+TEST_F(TrackKindsTest, LinesCanReturnAndFaceTheirDirection) {
     const Track line = Effect(SfxTrackLineData{.startPos = kY, .endPos = {10, 1, 0}, .timeLen = 1, .rotByTan = true});
     EXPECT_EQ(line->GetDuration(), 2000);
     EXPECT_THAT(After(*line, 3).position, IsNear({3, 1, 0}));
@@ -98,7 +98,7 @@ TEST_F(TrackKindsTest, LinesGoThereAndBackAndMayFaceTheirWay) {
     EXPECT_FALSE(once->InitFromEffectData(SfxTrackLineData{}));
 }
 
-TEST_F(TrackKindsTest, RotationsAndCirclesTurnAboutTheirAxes) {
+TEST_F(TrackKindsTest, RotationsAndCirclesUseTheirAxes) {
     const Track once = Effect(SfxTrackRotateData{.timeLen = 1, .cycleType = Once, .axesDir = kZ * 5, .endAngle = 90});
     EXPECT_THAT(After(*once, 15).TransformPoint(kX), IsNear(kY));
     const Track looping = Effect(SfxTrackRotateData{.timeLen = 1, .axesDir = kZ, .endAngle = 90});
@@ -119,7 +119,7 @@ TEST_F(TrackKindsTest, RotationsAndCirclesTurnAboutTheirAxes) {
     EXPECT_TRUE(Make(TrackType::Circle, TrackRotateParams{})->IsStatic());
 }
 
-TEST_F(TrackKindsTest, ScalesFollowALineOrACurveForEachAxis) {
+TEST_F(TrackKindsTest, ScalesFollowALineOrCurves) {
     const Track line = Make(TrackType::Scale, TrackLineParams{.start = {1, 1, 1}, .end = {5, 1, 3}, .timing = {1000}});
     EXPECT_THAT(At(*line, 500).scale, IsNear({3, 1, 2}));
     const Track curves = Effect(SfxTrackScaleData{.xScale = Ramp(1, 5), .zScale = Ramp(2, 2), .timeLen = 1});
@@ -132,7 +132,7 @@ TEST_F(TrackKindsTest, ScalesFollowALineOrACurveForEachAxis) {
     EXPECT_THAT(At(*growing, 750).scale, IsNear({0.75f, 0.75f, 0.75f}));
 }
 
-TEST_F(TrackKindsTest, ADirectionLooksOneWay) {
+TEST_F(TrackKindsTest, ADirectionIsFixed) {
     log.SetLevel(common::LogLevel::FrameTrace);
     EXPECT_THAT(At(*Effect(SfxTrackDirectionData{.forward = kX * 3}), 100).TransformPoint(kZ), IsNear(kX));
     const Track rolled = Effect(SfxTrackDirectionData{.forward = {}, .roll = kQuarterTurn});
@@ -142,7 +142,7 @@ TEST_F(TrackKindsTest, ADirectionLooksOneWay) {
     EXPECT_TRUE(log.Has(" TrackDirection::Init"));
 }
 
-TEST_F(TrackKindsTest, ASplineRunsThroughItsKeysInSeconds) {
+TEST_F(TrackKindsTest, ASplinePassesItsKeys) {
     SfxTrackSplineData record = {.timeLen = 2};
     record.trans.AddKey(0, {}), record.trans.AddKey(1, {10, 0, 0}), record.trans.AddKey(4, {10, 30, 0});
     const Track spline = Effect(record);
@@ -155,8 +155,8 @@ TEST_F(TrackKindsTest, ASplineRunsThroughItsKeysInSeconds) {
     EXPECT_FALSE(spline->Init(TrackLineParams{}));
 }
 
-TEST_F(TrackKindsTest, AnEffectStretchesAFileAndPlacesItWithoutScale) {
-    TrackFile file = Way({}, {10, 0, 0});
+TEST_F(TrackKindsTest, AnEffectCanStretchATrackFile) {
+    TrackFile file = LineTrack({}, {10, 0, 0});
     file.segments[0].scales = {{3, 3, 3}};
     folder.Write("way.trk", file.Bytes());
     // About Y takes X to -Z, which about X takes to Y.
@@ -172,7 +172,7 @@ TEST_F(TrackKindsTest, AnEffectStretchesAFileAndPlacesItWithoutScale) {
     EXPECT_FALSE(Effect(SfxTrackSampleData{"missing.trk"}));
 }
 
-TEST_F(TrackKindsTest, ASampledTrackIsMadeFromArrays) {
+TEST_F(TrackKindsTest, ASampledTrackUsesArrays) {
     const float times[] = {0, 500};
     const Vector3 positions[] = {{}, {10, 0, 0}, {}}, scale[] = {{2, 2, 2}};
     TrackSampledParams keys = {
@@ -184,7 +184,7 @@ TEST_F(TrackKindsTest, ASampledTrackIsMadeFromArrays) {
     EXPECT_FALSE(track->Init(keys));
 }
 
-TEST_F(TrackKindsTest, BoxedTracksWanderAtTheirSpeedEachOnItsOwnPath) {
+TEST_F(TrackKindsTest, BoxedTracksMoveRandomlyInTheirBox) {
     const Track first = Make(TrackType::CurveBoxed, TrackLineParams{}), second = Make(TrackType::CurveBoxed, {});
     auto &boxed = static_cast<TrackCurveBoxed &>(*first), &other = static_cast<TrackCurveBoxed &>(*second);
     EXPECT_FALSE(boxed.SetPath({{10, 2, 10}, 0.001f, 0}));

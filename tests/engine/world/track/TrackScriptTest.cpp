@@ -14,12 +14,12 @@ const bool usesScripts = UseInterpreter(python::CreateMath3dModule) && UseInterp
 class TrackScriptTest : public TrackTest {
 protected:
     void SetUp() override {
-        TrackFile file = Way({}, {10, 0, 0});
+        TrackFile file = LineTrack({}, {10, 0, 0});
         file.segments[0].rotations = {{}, Turn(kZ, kQuarterTurn)};
         file.segments[0].scales = {{1, 1, 1}, {3, 3, 3}};
         folder.Write("way.trk", file.Bytes());
         folder.Write("cut.trk", file.Bytes().substr(0, 70));
-        folder.Write("up.trk", Way({}, {0, 10, 0}).Bytes());
+        folder.Write("up.trk", LineTrack({}, {0, 10, 0}).Bytes());
         ASSERT_EQ(Execute("import math3d, world\n"
                           "def xyz(v): return '%g %g %g' % tuple(round(c, 3) + 0 for c in (v.x, v.y, v.z))\n"
                           "def moved(*to):\n"
@@ -32,7 +32,7 @@ protected:
     void TearDown() override { EXPECT_EQ(Execute("t = s = c = None"), ""); }
 };
 
-TEST_F(TrackScriptTest, ATrackIsReadAtAnyTime) {
+TEST_F(TrackScriptTest, ReadsTracksAtAnyTime) {
     ExpectResults({
         {"t, t.duration, t.get_key_count(), t.get_key_time(1), t.get_key_index(999)",
          "(world.track, 1000.0, 2, 1000.0, 0)"},
@@ -46,7 +46,7 @@ TEST_F(TrackScriptTest, ATrackIsReadAtAnyTime) {
     });
 }
 
-TEST_F(TrackScriptTest, KeysAreEditedAndSaved) {
+TEST_F(TrackScriptTest, EditsAndSavesKeys) {
     ExpectResults({
         {"t.add_key(500), t.add_key(500), t.add_key(3000)", "(1, -1, 3)"},
         {"t.set_key_transform(3, moved(0, 0, 8)), t.set_key_time(3, 2000), t.remove_key(1)", "(None, None, None)"},
@@ -60,7 +60,7 @@ TEST_F(TrackScriptTest, KeysAreEditedAndSaved) {
     EXPECT_THAT(Evaluate("t.set_key_transform(0, None)"), testing::StartsWith("TypeError"));
 }
 
-TEST_F(TrackScriptTest, WhatIsNoTrackRaisesAndOneOfATypeStandsStill) {
+TEST_F(TrackScriptTest, InvalidTracksRaiseExceptions) {
     for (const char *source : {"None", "'none.trk'", "'cut.trk'", "5", "65536 + 256", "256L", "u'none.trk'"})
         EXPECT_EQ(Evaluate(std::string("world.track(") + source + ")"), "ValueError: Track not found!") << source;
     ExpectResults({
@@ -78,7 +78,7 @@ TEST_F(TrackScriptTest, WhatIsNoTrackRaisesAndOneOfATypeStandsStill) {
     EXPECT_EQ(Evaluate("t.get_position(0)"), "RuntimeError: Invalid track!");
 }
 
-TEST_F(TrackScriptTest, ASceneSendsItsObjectsAlongItsTracks) {
+TEST_F(TrackScriptTest, ScenesMoveObjectsAlongTracks) {
     ASSERT_EQ(Execute("s = world.scene()\n"
                       "c = s.create_camera(True)\n"
                       "def frames(count):\n"
@@ -107,7 +107,7 @@ TEST_F(TrackScriptTest, ASceneSendsItsObjectsAlongItsTracks) {
         EXPECT_TRUE(log.Has(warning)) << warning;
 }
 
-TEST_F(TrackScriptTest, AnIKBoneIsAPlainRecord) {
+TEST_F(TrackScriptTest, IKBonesStoreTheirValues) {
     ASSERT_EQ(Execute("c = world.ikbone(3, -10, max_z=45.0)\n"
                       "c.local_pos = math3d.vector(1, 2, 3)\n"
                       "c.local_rot = math3d.rotation(0, 1, 0, 0)\n"

@@ -20,7 +20,7 @@ std::optional<T> Ask(const Variable &variable, bool (Variable::*get)(T &) const)
     return (variable.*get)(value) ? std::optional(value) : std::nullopt;
 }
 
-TEST(Variable, AnswersOnlyForItsOwnType) {
+TEST(Variable, ReturnsValuesOnlyForItsType) {
     EXPECT_EQ(Ask(Parsed("String", std::string(300, 'x')), &Variable::GetString), std::string(300, 'x'));
     EXPECT_EQ(Ask(Parsed("Vector", "1,2,3"), &Variable::GetVector), math3d::Vector3(1, 2, 3));
     EXPECT_EQ(Ask(Parsed("Color", "1,2,3,4"), &Variable::GetColor), math3d::Color32(0x01020304));
@@ -36,7 +36,7 @@ TEST(Variable, AnswersOnlyForItsOwnType) {
     EXPECT_EQ(Parsed("bool", "true").GetType(), VariableType::Unknown);
 }
 
-TEST(Variable, KeysComeFromTheNamedElementOrFromItsOwnChildren) {
+TEST(Variable, ReadsKeysFromNamedElementsOrChildren) {
     const auto key = [](float time, BinaryXmlValue value) {
         return BinaryXmlNode{"Frame", {{"Time", time}, {"Value", value}}};
     };
@@ -81,7 +81,7 @@ TEST(Variable, KeysComeFromTheNamedElementOrFromItsOwnChildren) {
     }
 }
 
-TEST(CurveXml, KeysWithoutValueTakeTheirKindsDefault) {
+TEST(CurveXml, KeysWithoutAValueUseTheDefault) {
     utils::XmlDoc document;
     ASSERT_TRUE(document.LoadFromMemory(R"(<C><K/><K Time="1" Value="2,4,6"/></C>)"));
     KeyCurve numbers;

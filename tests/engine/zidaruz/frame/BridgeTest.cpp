@@ -22,7 +22,7 @@ using namespace cocos2d;
 using testing::ElementsAre;
 using tests::UiRig;
 
-TEST(Settings, WithoutASectionTheDefaultsHoldAndTheDeviceIsLogged) {
+TEST(Settings, HaveDefaultsWithoutASection) {
     const UiRig rig;
     const KitSettings &kit = g_kitSettings;
     EXPECT_EQ(std::tuple(hal::g_currentRenderer->getVBSize(), kit.sharedTextureSize, kit.ttfFontCacheHotFrames,
@@ -31,7 +31,7 @@ TEST(Settings, WithoutASectionTheDefaultsHoldAndTheDeviceIsLogged) {
     EXPECT_TRUE(rig.log.Has("gl.max_texture_size"));
 }
 
-TEST(Settings, AreReadOnceAndHoldForEveryStartOfTheKit) {
+TEST(Settings, AreReadOnceForAllRestarts) {
     UiRig rig(8, 8, R"(<zidaruz LogLevel="21" VBSize="7" SharedTextureSize="256" TtfFontCacheHotFrames="-1"
                                 TtfLetterCacheRatio="0.5" EnableLabelUndoPrepare="false">
         <MergeSprite Enabled="true">
@@ -58,13 +58,14 @@ TEST(Settings, AreReadOnceAndHoldForEveryStartOfTheKit) {
     logWithLevel(21, "100%% written");
     logWithLevel(kLogError, "broken");
     std::vector<tests::CapturedLog::Line> lines = rig.log.Lines();
-    std::erase_if(lines, [](const auto &line) { return line.channel != 14; }); // the loader thread may only begin now
+    // The loader thread may also log that it starts.
+    std::erase_if(lines, [](const auto &line) { return line.channel != 14; });
     ASSERT_EQ(lines.size(), 2u);
     EXPECT_EQ(std::tuple(lines[0].level, lines[0].text), std::tuple(20, "100% written"));
     EXPECT_TRUE(rig.log.Has("[ERROR] broken"));
 }
 
-TEST(Time, AStepIsAsLongAsTheGamesFrame) {
+TEST(Time, AStepIsAsLongAsAFrame) {
     UiRig rig;
     for (const float step : {0.f, 1 / 30.f, 1 / 30.f}) {
         rig.ui.Update();
@@ -72,7 +73,7 @@ TEST(Time, AStepIsAsLongAsTheGamesFrame) {
     }
 }
 
-TEST(Files, AreTheGamesResourcesAndAColdBufferStandsInForAPicture) {
+TEST(Files, AreResourcesAndCompressedImagesReplaceOthers) {
     UiRig rig;
     for (const char *name :
          {"ui/a.png", "ui/a.cbk", "ui/b.png", "ui/c.cbk", "ui/a.PNG", "ui/a.png.txt", "ui/a.png.cbk"})
@@ -92,37 +93,38 @@ TEST(Files, AreTheGamesResourcesAndAColdBufferStandsInForAPicture) {
     EXPECT_FALSE(files.getFileData("none", "rb", &size) || size != 99);
     EXPECT_EQ(files.getFileData("b.png", "rb", &size)[3], 'b');
     EXPECT_EQ(size, 8u);
-    EXPECT_EQ(rig.GetComplaints(), "[ERROR] getFileData File not found: \"none\",  \"\"!\n");
+    EXPECT_EQ(rig.GetWarnings(), "[ERROR] getFileData File not found: \"none\",  \"\"!\n");
 }
 
 struct Input : testing::Test {
     Input() {
         auto *keys = EventListenerKeyboard::create();
-        keys->setOnKeyPressedCallback([this](auto code, Event *event) { Hear(event, "key", int(code)); });
-        keys->setOnKeyReleasedCallback([this](auto code, Event *event) { Hear(event, "up", int(code)); });
+        keys->setOnKeyPressedCallback([this](auto code, Event *event) { Record(event, "key", int(code)); });
+        keys->setOnKeyReleasedCallback([this](auto code, Event *event) { Record(event, "up", int(code)); });
 
         auto *mouse = EventListenerMouse::create();
         mouse->setOnMouseDownCallback(
-            [this](EventMouse *e) { Hear(e, "press", e->getMouseButton(), e->getCursorY()); });
-        mouse->setOnMouseUpCallback([this](EventMouse *e) { Hear(e, "release", e->getMouseButton()); });
-        mouse->setOnMouseMoveCallback([this](EventMouse *e) { Hear(e, "move", e->getCursorX()); });
-        mouse->setOnMouseScrollCallback([this](EventMouse *e) { Hear(e, "wheel", e->getScrollX(), e->getScrollY()); });
+            [this](EventMouse *e) { Record(e, "press", e->getMouseButton(), e->getCursorY()); });
+        mouse->setOnMouseUpCallback([this](EventMouse *e) { Record(e, "release", e->getMouseButton()); });
+        mouse->setOnMouseMoveCallback([this](EventMouse *e) { Record(e, "move", e->getCursorX()); });
+        mouse->setOnMouseScrollCallback(
+            [this](EventMouse *e) { Record(e, "wheel", e->getScrollX(), e->getScrollY()); });
 
         auto *touches = EventListenerTouchOneByOne::create();
         touches->setOnTouchBeganCallback(
-            [this](Touch *t, Event *e) { return Hear(e, "began", t->getLocation().y), true; });
+            [this](Touch *t, Event *e) { return Record(e, "began", t->getLocation().y), true; });
         touches->setOnTouchMovedCallback(
-            [this](Touch *t, Event *e) { Hear(e, "moved", t->getID(), t->getPressure()); });
-        touches->setOnTouchEndedCallback([this](Touch *t, Event *e) { Hear(e, "ended", t->getID()); });
-        touches->setOnTouchCancelledCallback([this](Touch *t, Event *e) { Hear(e, "cancelled", t->getID()); });
+            [this](Touch *t, Event *e) { Record(e, "moved", t->getID(), t->getPressure()); });
+        touches->setOnTouchEndedCallback([this](Touch *t, Event *e) { Record(e, "ended", t->getID()); });
+        touches->setOnTouchCancelledCallback([this](Touch *t, Event *e) { Record(e, "cancelled", t->getID()); });
         for (EventListener *listener : std::initializer_list<EventListener *>{keys, mouse, touches})
             EventDispatcher::getInstance()->addEventListenerWithFixedPriority(listener, 1);
     }
-    void Hear(Event *event, const std::string &what, auto... numbers) {
-        heard += (heard.empty() ? "" : ", ") + (what + ... + (" " + std::to_string(int(numbers))));
+    void Record(Event *event, const std::string &what, auto... numbers) {
+        events += (events.empty() ? "" : ", ") + (what + ... + (" " + std::to_string(int(numbers))));
         if (what == stops) event->stopPropagation();
     }
-    std::string Heard() { return std::exchange(heard, {}); }
+    std::string TakeEvents() { return std::exchange(events, {}); }
     static auto Gesture(int kind) {
         auto event = std::make_shared<toolkit::GestureEvent>();
         event->data.kind = kind;
@@ -131,10 +133,10 @@ struct Input : testing::Test {
 
     UiRig rig{64, 32};
     ZidarUZ &ui = rig.ui;
-    std::string heard, stops;
+    std::string events, stops;
 };
 
-TEST_F(Input, KeysHaveTheKitsCodesAndDoNotRepeat) {
+TEST_F(Input, KeysHaveTheCodesOfTheUiAndDoNotRepeat) {
     const std::pair<int, int> codes[] = {
         {8, 7},   {9, 8},    {13, 10},  {16, 12},  {17, 14},  {18, 16},  {19, 1},   {20, 11},  {27, 6},   {32, 59},
         {35, 24}, {36, 21},  {37, 26},  {38, 28},  {39, 27},  {40, 29},  {42, 3},   {45, 20},  {46, 23},  {48, 76},
@@ -142,22 +144,22 @@ TEST_F(Input, KeysHaveTheKitsCodesAndDoNotRepeat) {
         {145, 2}, {33, 0},   {58, 0},   {91, 0},   {96, 0},   {124, 0},  {-1, 0}};
     for (auto [key, code] : codes) {
         EXPECT_FALSE(ui.OnKeyDown(key, 0, false));
-        EXPECT_EQ(Heard(), "key " + std::to_string(code)) << key;
+        EXPECT_EQ(TakeEvents(), "key " + std::to_string(code)) << key;
     }
     stops = "key";
     EXPECT_TRUE(ui.OnKeyDown('A', 0, false));
     EXPECT_FALSE(ui.OnKeyDown('A', 0, true) || ui.OnKeyUp('A', 0));
-    EXPECT_EQ(Heard(), "key 124, up 124");
+    EXPECT_EQ(TakeEvents(), "key 124, up 124");
 }
 
-TEST_F(Input, EveryButtonIsTouchZeroToo) {
+TEST_F(Input, EachMouseButtonIsAlsoTouchZero) {
     EXPECT_FALSE(ui.OnMouseMove(0, {1, 1}) || ui.OnMouseDown(2, 0, {5, 2}) || ui.OnMouseDrag(2, 0, {7, 2}) ||
                  ui.OnMouseUp(2, 0, {}) || ui.OnMouseMove(0, {9, 1}) || ui.OnMouseWheel(0, {}, -120) ||
                  ui.OnMouseClick(1, 0, {}, 1) || ui.OnGesture(Gesture(16)));
-    EXPECT_EQ(Heard(), "move 1, press 1 2, began 30, move 7, moved 0 0, release 1, ended 0, move 9, wheel -120 0");
+    EXPECT_EQ(TakeEvents(), "move 1, press 1 2, began 30, move 7, moved 0 0, release 1, ended 0, move 9, wheel -120 0");
 }
 
-TEST_F(Input, TouchZeroBelongsToOneButtonAtATime) {
+TEST_F(Input, TouchZeroFollowsOneButtonAtATime) {
     const auto both = [this] {
         const bool isFirstTaken = ui.OnMouseDown(2, 0, {5, 2}), isSecondTaken = ui.OnMouseDown(1, 0, {5, 3});
         ui.OnMouseUp(2, 0, {});
@@ -168,26 +170,26 @@ TEST_F(Input, TouchZeroBelongsToOneButtonAtATime) {
     for (const bool isPressStopped : {false, true}) {
         stops = isPressStopped ? "press" : "";
         EXPECT_EQ(both(), std::pair(isPressStopped, isPressStopped));
-        EXPECT_EQ(Heard(), "press 1 2, began 30, press 0 3, cancelled 0, began 29, release 1, move 7, moved 0 0, "
-                           "release 0, ended 0");
+        EXPECT_EQ(TakeEvents(), "press 1 2, began 30, press 0 3, cancelled 0, began 29, release 1, move 7, moved 0 0, "
+                                "release 0, ended 0");
     }
     stops = "began";
     EXPECT_EQ(both(), std::pair(true, true)) << "whoever drags keeps the mouse to the UI";
-    EXPECT_EQ(Heard(), "press 1 2, began 30, press 0 3, release 1, ended 0, move 7, release 0");
+    EXPECT_EQ(TakeEvents(), "press 1 2, began 30, press 0 3, release 1, ended 0, move 7, release 0");
 }
 
-TEST_F(Input, APressThatIsStoppedTakesItsClickAndItsTaps) {
+TEST_F(Input, AStoppedPressAlsoStopsItsClickAndTaps) {
     for (const char *stopped : {"press", "began"}) {
         stops = stopped;
         EXPECT_TRUE(ui.OnMouseDown(1, 0, {}));
         EXPECT_FALSE(ui.OnMouseUp(1, 0, {}));
-        EXPECT_EQ(Heard(), "press 0 0, began 32, release 0, ended 0");
+        EXPECT_EQ(TakeEvents(), "press 0 0, began 32, release 0, ended 0");
         EXPECT_TRUE(ui.OnMouseClick(1, 0, {}, 1) && ui.OnGesture(Gesture(16)) && ui.OnGesture(Gesture(128)));
         EXPECT_FALSE(ui.OnGesture(Gesture(2)) || ui.OnTouchesBegan({}, {}) || ui.OnMouseClick(1, 0, {}, 1));
     }
 }
 
-TEST_F(Input, EachTouchOfTheFirstListIsFed) {
+TEST_F(Input, PassesAllTouchesOfTheFirstList) {
     auto touch = [](int id, int y) {
         return std::make_shared<toolkit::Touch>(toolkit::Touch{.id = id, .y = y, .pressure = 3});
     };
@@ -195,10 +197,10 @@ TEST_F(Input, EachTouchOfTheFirstListIsFed) {
     EXPECT_TRUE(ui.OnTouchesBegan({touch(7, 1), touch(9, 2)}, {touch(5, 3)}));
     EXPECT_FALSE(ui.OnTouchesMoved({touch(9, 4)}, {}) || ui.OnTouchesEnded({touch(9, 4)}, {}) ||
                  ui.OnTouchesCancelled({touch(7, 1)}, {}));
-    EXPECT_EQ(Heard(), "began 31, began 30, moved 1 3, ended 1, cancelled 0");
+    EXPECT_EQ(TakeEvents(), "began 31, began 30, moved 1 3, ended 1, cancelled 0");
 }
 
-TEST_F(Input, CharactersGoToTheFieldThatIsAttached) {
+TEST_F(Input, CharactersGoToTheAttachedField) {
     struct Field : IMEDelegate {
         void insertText(std::string_view more) override { more == "\r" ? void(detachWithIME()) : void(text += more); }
         void deleteBackward() override { text += '<'; }
@@ -229,7 +231,7 @@ TEST_F(Input, CharactersGoToTheFieldThatIsAttached) {
     EXPECT_EQ(field.text, "aé中<<u");
 }
 
-TEST_F(Input, AnOpenFieldHasTheInputMethodAndShowsWhatItComposes) {
+TEST_F(Input, AnAttachedFieldEnablesTheInputMethod) {
     struct Field : IMEDelegate {
         void insertText(std::string_view) override {}
         void deleteBackward() override {}
@@ -260,7 +262,7 @@ TEST_F(Input, AnOpenFieldHasTheInputMethodAndShowsWhatItComposes) {
     platform::EnableInputMethod(true);
 }
 
-TEST_F(Input, WhatIsStoppedReachesTheGameOnlyThroughAPassingUi) {
+TEST_F(Input, StoppedEventsReachTheGameOnlyIfTheUiIsPassing) {
     struct Game : game::PassiveUI<> {
         bool OnKeyDown(int, int, bool) override { return ++keys; }
         const char *GetName() const override { return "pygame"; }

@@ -31,7 +31,7 @@ struct Frame : testing::TestWithParam<bool> {
     ~Frame() override {
         world.Shutdown();
         common::g_interfaces.world = nullptr;
-        EXPECT_EQ(rig.GetComplaints(), "");
+        EXPECT_EQ(rig.GetWarnings(), "");
     }
 
     static Director &director() { return *Director::getInstance(); }
@@ -72,7 +72,7 @@ struct Frame : testing::TestWithParam<bool> {
     int pictures = 0;
 };
 
-TEST_P(Frame, SpritesAndLayersLieOverThePicturePixelForPixel) {
+TEST_P(Frame, DrawsSpritesAndLayersPixelForPixel) {
     rig.renderer.SetBackgroundColor(0xff00ff00);
     Put(LayerColor::create(kBlue, 5, 2));
     Put(NewSprite("rw- -yr wrr"), 1, 1);
@@ -89,7 +89,7 @@ TEST_P(Frame, SpritesAndLayersLieOverThePicturePixelForPixel) {
     }
 }
 
-TEST_P(Frame, AFrameOfASheetIsTurnedBackTrimmedAndFlipped) {
+TEST_P(Frame, RestoresRotatedAndTrimmedSpriteFrames) {
     // The image "rgb wyw", rotated by 90 degrees clockwise. It is the top left part of an image of 4 x 4 pixels.
     rig.folder.Write("ui/cells.png", PictureFile("-wr -yg -wb"));
     rig.folder.Write("ui/sheet.plist",
@@ -103,7 +103,7 @@ TEST_P(Frame, AFrameOfASheetIsTurnedBackTrimmedAndFlipped) {
     EXPECT_EQ(Corner(rig.ShowUi(), 4, 4), ".... .... .wyw .bgr");
 }
 
-TEST_P(Frame, EveryKindOfPictureHasItsColoursAndItsTop) {
+TEST_P(Frame, AllImageFormatsHaveTheSameColorsAndOrientation) {
     const auto rows = "rgb wyr";
     image::DDSFile dds{.width = 3,
                        .height = 2,
@@ -126,7 +126,7 @@ TEST_P(Frame, EveryKindOfPictureHasItsColoursAndItsTop) {
     EXPECT_EQ(Corner(rig.ShowUi(), 12, 2), "rgbrgbrgbrgb wyrwyrwyrwyr");
 }
 
-TEST_P(Frame, ProgramsDrawWithTheirStatesValues) {
+TEST_P(Frame, ProgramsUseTheValuesOfTheirState) {
     NewSprite("ww")->getTexture()->setSeparateAlphaTexture(NewSprite("rb")->getTexture());
     Put(Sprite::create("picture1.png"));
     Put(NewSprite("g"), 2)
@@ -155,7 +155,7 @@ TEST_P(Frame, ProgramsDrawWithTheirStatesValues) {
     EXPECT_EQ(Corner(rig.ShowUi(), 7, 1), "w.?.yrg");
 }
 
-TEST_P(Frame, ItFollowsTheWindowsSize) {
+TEST_P(Frame, FollowsTheSizeOfTheWindow) {
     Put(LayerColor::create(kRed, kWidth / 2, kHeight / 2));
     Put(NewSprite("gg gg"), kWidth - 2, kHeight - 2);
     rig.ShowUi();
@@ -171,8 +171,8 @@ TEST_P(Frame, ItFollowsTheWindowsSize) {
     EXPECT_EQ(std::pair(picture.Count(0xff0000), picture.Count(0x00ff00)), std::pair(kWidth * kHeight / 4u, 4u));
 }
 
-TEST_P(Frame, NeitherTheEnginesStatesNorTheUisReachTheOther) {
-    struct Meddler : render::ICustomStep {
+TEST_P(Frame, EngineAndUiDoNotChangeEachOthersStates) {
+    struct StateChanger : render::ICustomStep {
         void Render() override {
             device::KivoDevice &device = *device::KivoDevice::Current();
             for (auto [id, value] : {std::pair<uint32_t, uint32_t>(fx::RS_FillMode, fx::FillLine),
@@ -188,7 +188,7 @@ TEST_P(Frame, NeitherTheEnginesStatesNorTheUisReachTheOther) {
         }
     };
     Put(LayerColor::create(kRed))->setBlendFunc(BlendFunc::ADDITIVE);
-    const auto meddle = [&] { rig.renderer.AddCustomStep(std::make_shared<Meddler>()); };
+    const auto meddle = [&] { rig.renderer.AddCustomStep(std::make_shared<StateChanger>()); };
     EXPECT_EQ(rig.ShowUi(meddle).Count(0xff0000), kWidth * kHeight * 1u);
 
     world::IScene *scene = NewWorldScene(0xff0000ff, 2);
@@ -198,7 +198,7 @@ TEST_P(Frame, NeitherTheEnginesStatesNorTheUisReachTheOther) {
     scene->Release();
 }
 
-TEST_P(Frame, ScenesAreDrawnUnderItAndInRectanglesOverIt) {
+TEST_P(Frame, DrawsScenesBelowAndAboveTheUi) {
     world::IScene *main = NewWorldScene(0xffffffff, 1.05f), *under = NewWorldScene(0xff00ff00, 2),
                   *over = NewWorldScene(0xff0000ff, 1.05f);
     world.SetActiveScene(main);
@@ -226,7 +226,7 @@ TEST_P(Frame, ScenesAreDrawnUnderItAndInRectanglesOverIt) {
     main->Release();
 }
 
-TEST_P(Frame, AnEndedKitIsStartedAgainBeforeTheScriptsComeNext) {
+TEST_P(Frame, RestartsAfterTheDirectorEnds) {
     Put(NewSprite("r"));
     EXPECT_EQ(Corner(rig.ShowUi(), 1, 1), "r");
     director().popScene();
@@ -238,7 +238,7 @@ TEST_P(Frame, AnEndedKitIsStartedAgainBeforeTheScriptsComeNext) {
     EXPECT_EQ(Corner(rig.ShowUi(), 1, 1), "g");
 }
 
-TEST_P(Frame, TheEndLetsGoOfAllThatIsTheDevices) {
+TEST_P(Frame, PrereleaseReleasesAllDeviceResources) {
     const std::weak_ptr pixels = Put(NewSprite("r"))->getTexture()->getHalTexture();
     rig.ShowUi();
     NewSprite("g")->visit();
@@ -253,7 +253,7 @@ TEST_P(Frame, TheEndLetsGoOfAllThatIsTheDevices) {
     EXPECT_THAT(rig.log.Lines(), testing::IsEmpty());
 }
 
-TEST_P(Frame, TheStatisticsAreTwoLinesInTheCorner) {
+TEST_P(Frame, ShowsStatisticsInTwoLines) {
     rig.Resize(200, 60);
     director().getOpenGLView()->setDesignResolutionSize(0, 0, ResolutionPolicy::EXACT_FIT);
     director().setDisplayStats(true);

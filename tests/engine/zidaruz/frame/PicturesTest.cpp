@@ -38,7 +38,7 @@ struct Pictures : testing::Test {
     Pictures() { rig.folder.Write("red.png", SquareFile(PF_A8R8G8B8, "\0\0\xff\xff"s)); }
     ~Pictures() override {
         g_kitSettings = {};
-        EXPECT_EQ(rig.GetComplaints(), "");
+        EXPECT_EQ(rig.GetWarnings(), "");
     }
 
     // Returns the color at the center.
@@ -66,7 +66,7 @@ struct Pictures : testing::Test {
         texture->initWithImage(drawn->newImage());
         return InTheMiddle(Sprite::createWithTexture(texture));
     }
-    void ExpectOnEveryRoad(const std::string &name, const std::function<Node *()> &make, Rgb color) {
+    void ExpectEverywhere(const std::string &name, const std::function<Node *()> &make, Rgb color) {
         SCOPED_TRACE(name);
         const Rgb wanted(color.value, std::max(color.tolerance, 2));
         EXPECT_EQ(See(InTheMiddle(make())), wanted) << "at once";
@@ -84,7 +84,7 @@ struct Pictures : testing::Test {
     UiRig rig{64, 64};
 };
 
-TEST_F(Pictures, FilesOfEveryKindLookTheSame) {
+TEST_F(Pictures, AllFileFormatsLookTheSame) {
     const struct {
         const char *name;
         std::string file;
@@ -101,7 +101,7 @@ TEST_F(Pictures, FilesOfEveryKindLookTheSame) {
         ASSERT_FALSE(file.empty()) << name;
         rig.folder.Write(name, file);
         ASSERT_TRUE(Sprite::create(name)) << name;
-        ExpectOnEveryRoad(
+        ExpectEverywhere(
             name, [name] { return Sprite::create(name); }, color);
 
         rig.folder.Write("layout.json",
@@ -120,7 +120,7 @@ TEST_F(Pictures, FilesOfEveryKindLookTheSame) {
     }
 }
 
-TEST_F(Pictures, RawPixelsAreInTheOrderOfTheirFormatsName) {
+TEST_F(Pictures, RawPixelsHaveTheChannelOrderOfTheirFormat) {
     const struct {
         KitFormat format;
         std::string pixel;
@@ -139,7 +139,7 @@ TEST_F(Pictures, RawPixelsAreInTheOrderOfTheirFormatsName) {
         for (int i = 0; i < kSide * kSide; ++i) pixels += pixel;
         const RefPtr texture = makeRef<Texture2D>();
         ASSERT_TRUE(texture->initWithData(pixels.data(), pixels.size(), format, kSide, kSide));
-        ExpectOnEveryRoad(
+        ExpectEverywhere(
             texture->getStringForFormat(), [&] { return Sprite::createWithTexture(texture); }, color);
         // A part of it, in the same format.
         ASSERT_TRUE(texture->updateWithData(pixels.data(), 5, 5, 7, 7));
@@ -147,7 +147,7 @@ TEST_F(Pictures, RawPixelsAreInTheOrderOfTheirFormatsName) {
     }
 }
 
-TEST_F(Pictures, WhatIsTranslucentCoversAsMuch) {
+TEST_F(Pictures, TranslucentNodesBlendTheSameEverywhere) {
     auto sprite = [](BlendFunc blending = BlendFunc::ALPHA_NON_PREMULTIPLIED) {
         Sprite *red = Sprite::create("red.png");
         red->setBlendFunc(blending);
@@ -184,10 +184,10 @@ TEST_F(Pictures, WhatIsTranslucentCoversAsMuch) {
              return timer;
          }},
     };
-    for (const auto &[name, make] : rows) ExpectOnEveryRoad(name, make, 0xff7f7f);
+    for (const auto &[name, make] : rows) ExpectEverywhere(name, make, 0xff7f7f);
 }
 
-TEST_F(Pictures, LightCoversNothingAndAnEraserUncovers) {
+TEST_F(Pictures, AdditiveLightAndErasingWorkInRenderTextures) {
     auto red = [](uint8_t opacity, const BlendFunc &blending) {
         Sprite *sprite = Sprite::create("red.png");
         sprite->setOpacity(opacity);
@@ -203,7 +203,8 @@ TEST_F(Pictures, LightCoversNothingAndAnEraserUncovers) {
     EXPECT_EQ(overBlue(red(128, BlendFunc::ADDITIVE)), Rgb(0x8000ff, 2));
     RenderTexture *light = Drawn(red(128, BlendFunc::ADDITIVE));
     EXPECT_EQ(overBlue(light), Rgb(0x8000ff, 2));
-    EXPECT_EQ(See(Read(light)), Rgb(0xff7f7f, 2)); // a picture without light of its own: as bright over black
+    // An image cannot store additive light, so its color is only the same over black.
+    EXPECT_EQ(See(Read(light)), Rgb(0xff7f7f, 2));
 
     constexpr BlendFunc kErase{cocos2d::hal::BlendFactor::ZERO, cocos2d::hal::BlendFactor::ONE_MINUS_SRC_ALPHA};
     Node *scratched = Node::create();
@@ -212,7 +213,7 @@ TEST_F(Pictures, LightCoversNothingAndAnEraserUncovers) {
     EXPECT_EQ(See(Drawn(scratched)), Rgb(0xffffff));
 }
 
-TEST_F(Pictures, TheWholeDesignSizeIsShownWithoutBorders) {
+TEST_F(Pictures, NoBorderShowsTheWholeDesignSize) {
     Director::getInstance()->getOpenGLView()->setDesignResolutionSize(64, 128, ResolutionPolicy::NO_BORDER);
     for (const float y : {10.f, 118.f}) {
         Sprite *sprite = Sprite::create("red.png");

@@ -33,7 +33,7 @@ struct Scripts : testing::Test {
     ~Scripts() override {
         world.Shutdown();
         common::g_interfaces.world = nullptr;
-        EXPECT_EQ(rig.GetComplaints(), "");
+        EXPECT_EQ(rig.GetWarnings(), "");
     }
 
     // Creates a scene with this global name. A square of this color fills its view.
@@ -49,7 +49,7 @@ struct Scripts : testing::Test {
     world::World &world = world::World::Instance();
 };
 
-TEST_F(Scripts, AttachWorldScenesUnderTheUiAndOverIt) {
+TEST_F(Scripts, AttachWorldScenesBelowAndAboveTheUi) {
     AddWorldScene("under", 0xff0000ff);
     AddWorldScene("over", 0xff00ff00);
     ASSERT_EQ(Execute(R"(
@@ -68,7 +68,7 @@ render_step.attach_render_step(over, (0.5, 0.25, 0.75, 1)))"),
     EXPECT_EQ(rig.ShowUi().Letters(4, 4), ".... .... rrrr rrrr");
 }
 
-TEST_F(Scripts, FiltersRunOnTheirOwnTargetUntilItIsRemoved) {
+TEST_F(Scripts, FiltersAffectOnlyTheirTarget) {
     rig.folder.Write("swap.kfx", R"(technique Swap { pass {
         VertexShader = "swap.vs" vs_3_0 main; PixelShader = "swap.ps" ps_3_0 main; } })");
     rig.folder.Write("swap_gl.vs", "attribute vec3 position; void main() { gl_Position = vec4(position, 1.0); }");
@@ -79,7 +79,7 @@ TEST_F(Scripts, FiltersRunOnTheirOwnTargetUntilItIsRemoved) {
     const render::TargetId target = rig.renderer.CreateTextureTargetWithDepth(texture.get());
     rig.renderer.GetRenderTarget(target)->SetClearColor(0xffff0000);
 
-    // The left half of the window shows what the target held in the frame before.
+    // The left half of the window shows the content of the target from the previous frame.
     auto *shared = cocos2d::makeAutoreleased<cocos2d::Texture2D>();
     shared->initWithHalTexture(std::make_shared<KivoCocosTexture2D>(texture->GetDeviceTexture()));
     cocos2d::Sprite *sprite = cocos2d::Sprite::createWithTexture(shared);
@@ -99,11 +99,11 @@ TEST_F(Scripts, FiltersRunOnTheirOwnTargetUntilItIsRemoved) {
     rig.renderer.ReleaseRenderTarget(target);
 }
 
-TEST_F(Scripts, ASpaceObjectThatIsReleasedOnItsNodeGoesAllTheSame) {
+TEST_F(Scripts, AReleasedSpaceObjectIsRemovedFromItsNode) {
     ASSERT_EQ(Execute("import world, zidaruz; s = world.scene(); pin = zidaruz.cc_space_object(); s.add_object(pin)"),
               "");
     python::Instance<world::PySpaceObject>::Of(PyDict_GetItemString(Globals(), "pin")).Get()->Release();
-    EXPECT_THAT(rig.GetComplaints(), HasSubstr("SpaceNode was not destroy when releasing cc space object!"));
+    EXPECT_THAT(rig.GetWarnings(), HasSubstr("SpaceNode was not destroy when releasing cc space object!"));
     rig.log.Clear();
     EXPECT_EQ(Evaluate("pin.valid"), "False");
     rig.ShowUi();

@@ -28,7 +28,7 @@ using image::CompBlksFile, image::DDSFile;
 constexpr Color4F kRed{1, 0, 0, 1}, kGreen{0, 1, 0, 1}, kBlue{0, 0, 1, 1};
 
 struct Shapes : testing::Test {
-    ~Shapes() override { EXPECT_EQ(rig.GetComplaints(), ""); }
+    ~Shapes() override { EXPECT_EQ(rig.GetWarnings(), ""); }
 
     std::string Cells() { return rig.ShowUi().Letters(4, 4); }
     template <class T>
@@ -83,7 +83,7 @@ struct Shapes : testing::Test {
     int pictures = 0;
 };
 
-TEST_F(Shapes, DotsAreRoundAndSoftAndPointsHaveTheirSize) {
+TEST_F(Shapes, DotsPointsAndLinesHaveTheRightSize) {
     DrawNode *node = Add(DrawNode::create());
     node->drawDot({32, 32}, 10, kRed);
     node->drawPoint({8, 8}, 6, kGreen);
@@ -99,12 +99,12 @@ TEST_F(Shapes, DotsAreRoundAndSoftAndPointsHaveTheirSize) {
     EXPECT_NEAR(getLight(16), 314.2 + white, 2);
     EXPECT_NEAR(getLight(8), 36 + white, 1);
     EXPECT_NEAR(getLight(0), 64 + white, 2);
-    EXPECT_LT(picture.Count(0xff0000), 300u); // the rest lies on its edge
+    EXPECT_LT(picture.Count(0xff0000), 300u); // the others are on its soft edge
     node->clear();
     EXPECT_EQ(rig.ShowUi().Count(0), 64u * 64);
 }
 
-TEST_F(Shapes, BordersLieOnTheEdgeAndCurvesPassTheirMiddles) {
+TEST_F(Shapes, BordersFollowTheEdgeAndCurvesTheirControlPoints) {
     DrawNode *node = Add(DrawNode::create());
     node->drawPolygon(std::array<Vec2, 4>{{{4, 4}, {24, 4}, {24, 24}, {4, 24}}}, kRed, 2, kBlue);
     node->drawSolidCircle({48, 14}, 10, 0, 64, {1, 0.5f}, Color4F::WHITE);
@@ -118,7 +118,7 @@ TEST_F(Shapes, BordersLieOnTheEdgeAndCurvesPassTheirMiddles) {
     EXPECT_EQ(picture.At(48, 63 - 54), Rgb(0x00ff00));
 }
 
-TEST_F(Shapes, WhatHasNoAreaHidesNothing) {
+TEST_F(Shapes, EmptyShapesHideNothing) {
     DrawNode *node = Add(DrawNode::create());
     node->drawSolidPoly(std::array<Vec2, 5>{{{0, 0}, {0, 32}, {32, 32}, {32, 0}, {0, 0}}}, kRed);
     EXPECT_EQ(Cells(), ".... .... rr.. rr..");
@@ -128,7 +128,7 @@ TEST_F(Shapes, WhatHasNoAreaHidesNothing) {
     EXPECT_EQ(Cells(), ".... .... r... rr..");
 }
 
-TEST_F(Shapes, StencilsNestInvertAndEnd) {
+TEST_F(Shapes, StencilsCanBeNestedAndInverted) {
     ClippingNode *outer = Add(ClippingNode::create(Box({0, 0}, {48, 48})));
     ClippingNode *inner = Add(ClippingNode::create(Box({16, 16}, {64, 32})), outer);
     Add(Box({0, 0}, {64, 64}, kGreen), inner);
@@ -139,14 +139,14 @@ TEST_F(Shapes, StencilsNestInvertAndEnd) {
     EXPECT_EQ(Cells(), "...r bgg. g... ggg.");
     inner->setStencil(nullptr);
     EXPECT_EQ(Cells(), "...r bgg. ggg. ggg.");
-    // Each would hold the other for good.
+    // Each of them would keep the other alive forever.
     Node *ring = Box({0, 0}, {16, 16});
     EXPECT_FALSE(Add(ClippingNode::create(ring), Add(ring))->getStencil());
     EXPECT_TRUE(rig.log.Has("the stencil contains the node itself"));
     rig.log.Clear();
 }
 
-TEST_F(Shapes, AStencilIsUnseenWhateverTheGlobalOrders) {
+TEST_F(Shapes, StencilsStayInvisibleWithAnyGlobalOrder) {
     ClippingNode *clip = Add(ClippingNode::create(Box({0, 0}, {32, 32})));
     Node *child = Add(Box({16, 16}, {64, 64}, kGreen), clip);
     for (const auto &[ofClip, ofStencil] : {std::pair(0.f, 0.f), {1, 0}, {-1, 0}, {0, 1}, {0, -1}, {2, 2}}) {
@@ -157,7 +157,7 @@ TEST_F(Shapes, AStencilIsUnseenWhateverTheGlobalOrders) {
     }
 }
 
-TEST_F(Shapes, TheNinthStencilDoesNotClip) {
+TEST_F(Shapes, OnlyEightNestedStencilsClip) {
     Node *parent = nullptr;
     for (int i = 0; i < 9; ++i)
         parent = Add(ClippingNode::create(Box({0, 0}, {i < 7 ? 64.f : i == 7 ? 32.f : 16.f, 16})), parent);
@@ -167,7 +167,7 @@ TEST_F(Shapes, TheNinthStencilDoesNotClip) {
     rig.log.Clear();
 }
 
-TEST_F(Shapes, EachStencilHasItsOwnThreshold) {
+TEST_F(Shapes, EachStencilHasItsOwnAlphaThreshold) {
     for (float y : {0.f, 16.f}) {
         ClippingNode *clip = Add(ClippingNode::create(Enlarged(Crisp("wh-w"), 16)));
         clip->setPositionY(y);
@@ -177,7 +177,7 @@ TEST_F(Shapes, EachStencilHasItsOwnThreshold) {
     EXPECT_EQ(Cells(), ".... .... r..r rr.r");
 }
 
-TEST_F(Shapes, AWidgetIsTouchedWhereAStencilLetsItBeSeen) {
+TEST_F(Shapes, TouchesReachWidgetsOnlyInsideTheStencil) {
     DrawNode *dot = DrawNode::create();
     dot->drawDot({32, 32}, 28, kRed);
     Node *tree = Node::create();
@@ -216,7 +216,7 @@ TEST_F(Shapes, AWidgetIsTouchedWhereAStencilLetsItBeSeen) {
     EXPECT_EQ(TouchedCells(), "gggg gggg gggg gggg") << "what is seen through a picture's clear pixels takes touches";
 }
 
-TEST_F(Shapes, RectanglesAndLayoutsClipWithinEachOtherAtAnyDesignSize) {
+TEST_F(Shapes, NestedRectanglesAndLayoutsClipAtAnyDesignSize) {
     Director::getInstance()->getOpenGLView()->setDesignResolutionSize(128, 128, ResolutionPolicy::EXACT_FIT);
     ClippingRectangleNode *outer = Add(ClippingRectangleNode::create({16, 0, 48, 48}));
     outer->setScale(2);
@@ -231,7 +231,7 @@ TEST_F(Shapes, RectanglesAndLayoutsClipWithinEachOtherAtAnyDesignSize) {
     }
 }
 
-TEST_F(Shapes, ProgressSweepsClockwiseAndBarsGrowFromTheMidpoint) {
+TEST_F(Shapes, ProgressTimersShowTheirPercentage) {
     ProgressTimer *timer = Add(Enlarged(ProgressTimer::create(Crisp("rg by")), 32));
     timer->setPercentage(25);
     EXPECT_EQ(Cells(), "..gg ..gg .... ....");
@@ -239,7 +239,7 @@ TEST_F(Shapes, ProgressSweepsClockwiseAndBarsGrowFromTheMidpoint) {
     EXPECT_EQ(Cells(), "..gg ..gg bbyy bbyy");
     timer->setReverseDirection(true);
     EXPECT_EQ(Cells(), "rr.. rr.. bbyy bbyy");
-    timer->setMidpoint({1, 0}); // a quarter turn round it is all
+    timer->setMidpoint({1, 0}); // around this corner, a quarter turn covers the whole image
     for (const float percentage : {25.f, 75.f}) {
         timer->setPercentage(percentage);
         EXPECT_EQ(Cells(), "rrgg rrgg bbyy bbyy") << percentage;
@@ -256,7 +256,7 @@ TEST_F(Shapes, ProgressSweepsClockwiseAndBarsGrowFromTheMidpoint) {
     EXPECT_EQ(Cells(), "rrg. rrg. bby. bby.");
 }
 
-TEST_F(Shapes, APanelKeepsItsCorners) {
+TEST_F(Shapes, ScaledPanelsKeepTheirCorners) {
     ui::Scale9Sprite *panel = Add(Enlarged(ui::Scale9Sprite::create(File("rwg wbw ywr")), 16));
     panel->getSprite()->getTexture()->setAliasTexParameters();
     panel->setContentSize({4, 4});
@@ -265,15 +265,15 @@ TEST_F(Shapes, APanelKeepsItsCorners) {
     EXPECT_EQ(Cells(), "rrwg rrwg wwbw yywr");
 }
 
-TEST_F(Shapes, APanelOfATurnedAndTrimmedFrameKeepsItsClearEdge) {
-    // Before a sheet cut its top row off and turned the rest: "--- rwg byw".
+TEST_F(Shapes, PanelsSupportRotatedAndTrimmedFrames) {
+    // The original image is "--- rwg byw". The sheet contains it rotated, and without its empty top row.
     SpriteFrame *frame =
         SpriteFrame::createWithTexture(Crisp("br yw wg")->getTexture(), {0, 0, 3, 2}, true, {0, -0.5f}, {3, 3});
     Add(Enlarged(ui::Scale9Sprite::createWithSpriteFrame(frame), 16))->setContentSize({4, 4});
     EXPECT_EQ(Cells(), ".... rwwg rwwg byyw");
 }
 
-TEST_F(Shapes, ALayoutsPictureLiesOverItsColourInTheMiddleOrStretched) {
+TEST_F(Shapes, LayoutsShowTheirBackgroundImageOverTheColor) {
     const std::string file = File("rwr w-w bwb");
     Director::getInstance()->getTextureCache()->addImage(file)->setAliasTexParameters();
     ui::Layout *layout = Add(Enlarged(GreenButton(), 64 / 5.f));
@@ -287,7 +287,7 @@ TEST_F(Shapes, ALayoutsPictureLiesOverItsColourInTheMiddleOrStretched) {
     EXPECT_EQ(rig.ShowUi().Letters(5, 5), "rwwwr w...w w...w w...w bwwwb");
 }
 
-TEST_F(Shapes, RenderTexturesNestStandUprightAndAreSaved) {
+TEST_F(Shapes, RenderTexturesCanBeNestedAndSaved) {
     RenderTexture *outer = Add(RenderTexture::create(32, 32)), *inner = Add(RenderTexture::create(16, 16));
     outer->setPosition(16, 16);
     inner->setPosition(56, 56);
@@ -313,7 +313,7 @@ TEST_F(Shapes, RenderTexturesNestStandUprightAndAreSaved) {
     EXPECT_EQ(Cells(), "...g .... r.r. .b.b");
 }
 
-TEST_F(Shapes, ATextureThatDrawsItsChildrenIsFreeOfTheClipsRoundIt) {
+TEST_F(Shapes, RenderTexturesIgnoreOuterClips) {
     ClippingNode *clip = Add(ClippingNode::create(Box({0, 0}, {48, 64})));
     RenderTexture *texture =
         Add(RenderTexture::create(64, 64), Add(ClippingRectangleNode::create({0, 16, 64, 48}), clip));
@@ -331,7 +331,7 @@ TEST_F(Shapes, ATextureThatDrawsItsChildrenIsFreeOfTheClipsRoundIt) {
     EXPECT_EQ(Cells(), "r.br r.br r.br r.br");
 }
 
-TEST_F(Shapes, InATextureALayoutStillClipsAndAKeptMatrixShowsTheWholeWindow) {
+TEST_F(Shapes, RenderTexturesSupportClippingAndKeptMatrices) {
     ui::Layout *layout = GreenButton();
     layout->setContentSize({32, 32});
     layout->setClippingEnabled(true);
@@ -346,7 +346,7 @@ TEST_F(Shapes, InATextureALayoutStillClipsAndAKeptMatrixShowsTheWholeWindow) {
     EXPECT_EQ(Cells(), "...r ..b. .... ....");
 }
 
-TEST_F(Shapes, ATextureHoldsAPartOfTheWindowOrOfALargerPicture) {
+TEST_F(Shapes, VirtualViewportsShowPartsOfTheWindow) {
     const RefPtr<Node> blue(Box({32, 32}, {48, 48}, kBlue));
     const RefPtr clip(ClippingRectangleNode::create({0, 0, 64, 48}));
     Add(Box({48, 32}, {64, 64}), clip);
@@ -374,12 +374,12 @@ TEST_F(Shapes, ATextureHoldsAPartOfTheWindowOrOfALargerPicture) {
     EXPECT_EQ(Cells(), ".... ..b. .... br..");
 }
 
-TEST_F(Shapes, MergedBlocksLookAsTheyDoAloneAndAreOneDraw) {
+TEST_F(Shapes, MergedCompressedTexturesNeedOneDraw) {
     // One DXT1 block for each letter, filled with its color.
     auto blocks = [](std::string_view letters) {
-        const std::map<char, uint16_t> colours = {{'r', 0xf800}, {'g', 0x07e0}, {'b', 0x001f}, {'w', 0xffff}, {'.', 0}};
+        const std::map<char, uint16_t> colors = {{'r', 0xf800}, {'g', 0x07e0}, {'b', 0x001f}, {'w', 0xffff}, {'.', 0}};
         common::ByteWriter bytes;
-        for (char letter : letters) bytes.Write<uint64_t>(colours.at(letter));
+        for (char letter : letters) bytes.Write<uint64_t>(colors.at(letter));
         return bytes.Take();
     };
     const uint32_t code = image::ToGLInternalFormat(image::PF_DXT1);
@@ -414,7 +414,7 @@ TEST_F(Shapes, MergedBlocksLookAsTheyDoAloneAndAreOneDraw) {
     g_kitSettings = {};
 }
 
-TEST_F(Shapes, MergedPicturesShareATextureAndOutlastAPurge) {
+TEST_F(Shapes, MergedTexturesSurviveAPurge) {
     g_kitSettings.mergeEnabled = true;
     g_kitSettings.mergeGroups = {{.algorithm = "LinesDynamic", .textureSize = 64}};
     Director &director = *Director::getInstance();

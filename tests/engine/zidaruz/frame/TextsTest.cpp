@@ -33,7 +33,7 @@ struct Texts : testing::Test {
             BitmapFontFile{12, {"letters.png"}, {{'a', 1, 1, 3, 3, 2, 4, 8, 0}, {'b', 5, 1, 3, 3, 2, 4, 8, 0}}}
                 .Bytes());
     }
-    ~Texts() override { EXPECT_EQ(rig.GetComplaints(), ""); }
+    ~Texts() override { EXPECT_EQ(rig.GetWarnings(), ""); }
 
     Picture See(Node *node) {
         rig.scene->removeAllChildren();
@@ -106,7 +106,7 @@ const Row kRows[] = {
      [] {
          Label *label = Black(Label::createWithTTF("Mg, Io", kSans, 20));
          label->enableOutline(kBlue, 2);
-         label->setAdditionalKerning(4); // or the outlines would lie on each other while they are faded
+         label->setAdditionalKerning(4); // otherwise the faded outlines would overlap
          return label;
      }},
     {"system", [] { return Black(Label::createWithSystemFont("Mg, Io", kSans, 20)); }},
@@ -157,7 +157,7 @@ const Row kRows[] = {
      }},
 };
 
-TEST_F(Texts, LookTheSameOnEveryRoad) {
+TEST_F(Texts, LookTheSameClonedAndInTextures) {
     for (const auto &[name, make] : kRows) {
         SCOPED_TRACE(name);
         const Picture wanted = See(Put(make()));
@@ -168,7 +168,7 @@ TEST_F(Texts, LookTheSameOnEveryRoad) {
     }
 }
 
-TEST_F(Texts, FadeAsOne) {
+TEST_F(Texts, FadeUniformly) {
     for (const auto &[name, make] : kRows) {
         const Picture opaque = See(Put(make()));
         for (const int opacity : {40, 160}) {
@@ -179,9 +179,9 @@ TEST_F(Texts, FadeAsOne) {
     }
 }
 
-TEST_F(Texts, KeepTheirPlaceAndSizeWithAContentScale) {
+TEST_F(Texts, KeepPositionAndSizeWithAContentScale) {
     for (const auto &[name, make] : kRows) {
-        if (std::string_view(name).ends_with("bitmap")) continue; // pictures are half as large
+        if (std::string_view(name).ends_with("bitmap")) continue; // bitmap fonts become half as large
         const Rect once = FindInk(See(Put(make())));
         Director::getInstance()->setContentScaleFactor(2);
         const Rect twice = FindInk(See(Put(make())));
@@ -193,7 +193,7 @@ TEST_F(Texts, KeepTheirPlaceAndSizeWithAContentScale) {
     }
 }
 
-TEST_F(Texts, KeepTheirDashesWhereverTheyAreDrawnSmaller) {
+TEST_F(Texts, KeepDashesWhenScaledDown) {
     for (const char *dash : {"—", "_"})
         for (const float size : {16.f, 20.f})
             for (int tenth = 0; tenth < 10; ++tenth) {
@@ -204,7 +204,7 @@ TEST_F(Texts, KeepTheirDashesWhereverTheyAreDrawnSmaller) {
             }
 }
 
-TEST_F(Texts, ShowNothingOfTheLettersBesideTheirsOnThePage) {
+TEST_F(Texts, DoNotShowNeighborsInTheTexture) {
     const auto seeAll = [&] {
         Node *lines = Node::create();
         for (int tenth = 0; tenth < 10; ++tenth) {
@@ -221,12 +221,12 @@ TEST_F(Texts, ShowNothingOfTheLettersBesideTheirsOnThePage) {
     EXPECT_EQ(Compare(seeAll(), alone), 0);
 }
 
-TEST_F(Texts, StayWhereTheyAreInRichMode) {
+TEST_F(Texts, KeepTheirPositionInRichMode) {
     for (const auto &[name, make] : kRows) {
         const RefPtr plain(dynamic_cast<Label *>(make()));
         if (!plain || !plain->getFontAtlas() || plain->isRichMode()) continue;
         plain->setString("HlH");
-        plain->setAdditionalKerning(0); // markup's marks take it, too
+        plain->setAdditionalKerning(0); // the marks of the markup would get the kerning, too
         const RefPtr rich(static_cast<Label *>(plain->clone()));
         rich->setRichMode(true);
         rich->setColor(plain->getTextColor().toColor3B());
@@ -254,7 +254,7 @@ TEST_F(Texts, HaveNoDarkEdgesBetweenPixels) {
     }
 }
 
-TEST_F(Texts, OfALayoutLookAsTheyDoByThemselves) {
+TEST_F(Texts, InLayoutsCanBeClonedAndChanged) {
     rig.folder.Write("ui/red.png", PictureFile("rrrr rrrr rrrr rrrr"));
     rig.folder.Write("ui/text.json", R"json({"nodeTree": {"classname": "Text", "x": 60, "y": 30, "fontSize": 10,
         "font": "DejaVu Sans", "rich": true, "text": "#KI#p(red.png)"}})json");
@@ -267,7 +267,7 @@ TEST_F(Texts, OfALayoutLookAsTheyDoByThemselves) {
     EXPECT_LE(Compare(See(again), first), 2) << "changed";
 }
 
-TEST_F(Texts, OfLabelRichHaveWholeLetters) {
+TEST_F(Texts, LabelRichShowsCompleteLetters) {
     auto make = [](const std::string &text) {
         LabelRich *label = LabelRich::create();
         label->initWithString("#K" + text, kSans, 30);

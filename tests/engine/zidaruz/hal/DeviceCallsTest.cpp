@@ -64,7 +64,7 @@ struct DeviceCalls : testing::Test {
     std::shared_ptr<hal::BufferSlots> slots = renderer.createBufferSlots(hal::VertexLayout(7));
 };
 
-TEST_F(DeviceCalls, RectanglesAndClearsArriveInTheDevicesForm) {
+TEST_F(DeviceCalls, ConvertsRectanglesAndClears) {
     renderer.setViewport(10, 20, 300, 200);
     renderer.setScissor(1, 2, 3, 4);
     renderer.clear(hal::CLEAR_COLOR | hal::CLEAR_STENCIL, {1, 0.5f, 0, 0.25f}, 1, 3);
@@ -75,7 +75,7 @@ TEST_F(DeviceCalls, RectanglesAndClearsArriveInTheDevicesForm) {
     EXPECT_FALSE(renderer.isTextureFormatSupported(TextureFormat(99)));
 }
 
-TEST_F(DeviceCalls, EveryStateCodeIsTranslated) {
+TEST_F(DeviceCalls, TranslatesAllStateCodes) {
     hal::RenderStates &states = *renderer.getRenderStates();
     std::vector<uint32_t> compares, operations, factors, equations;
     for (int code = -1; code <= 14; ++code) {
@@ -96,9 +96,9 @@ TEST_F(DeviceCalls, EveryStateCodeIsTranslated) {
     EXPECT_THAT(equations, ElementsAre(0, 0, 1, 2, 3, 4, 0));
 }
 
-TEST_F(DeviceCalls, EveryFieldGoesToItsState) {
+TEST_F(DeviceCalls, SetsAllRenderStates) {
     using enum hal::StencilOperation;
-    constexpr uint32_t _ = 99; // left alone
+    constexpr uint32_t _ = 99; // not changed
     for (uint32_t id = 0; id < fx::kRenderStateCount; ++id) device.ApplyRenderState(id, _);
     const hal::DepthState depth{true, false, hal::CompareFunction::GREATER};
     const hal::StencilState stencil{true, hal::CompareFunction::EQUAL, REPLACE, INCR, INVERT, 20, 30, 40};
@@ -118,7 +118,7 @@ TEST_F(DeviceCalls, EveryFieldGoesToItsState) {
     EXPECT_EQ(Draw().renderStates[fx::RS_CullMode], fx::CullNone);
 }
 
-TEST_F(DeviceCalls, TheTwoByteOrdersStandInForEachOther) {
+TEST_F(DeviceCalls, ReplacesUnsupportedByteOrders) {
     auto formatOf = [&](TextureFormat asked) { return renderer.createTexture(4, 4, asked, false)->getFormat(); };
     EXPECT_EQ(formatOf(TextureFormat::A8R8G8B8), TextureFormat::A8R8G8B8);
     device.unsupportedFormats = {PF_A8R8G8B8};
@@ -133,7 +133,7 @@ TEST_F(DeviceCalls, TheTwoByteOrdersStandInForEachOther) {
     EXPECT_FALSE(renderer.createTextureWithPixelFormat(4, 4, PF_L8));
 }
 
-TEST_F(DeviceCalls, AnUploadReachesToTheEdgeOfItsLevel) {
+TEST_F(DeviceCalls, ClipsUploadsToTheirLevel) {
     const auto texture = renderer.createTexture(64, 32, TextureFormat::A8, true);
     const std::vector<uint8_t> pixels(64 * 32, 7);
     texture->update(1, pixels.data());
@@ -147,7 +147,7 @@ TEST_F(DeviceCalls, AnUploadReachesToTheEdgeOfItsLevel) {
     EXPECT_EQ(log.Lines().size(), 3u);
 }
 
-TEST_F(DeviceCalls, OnlyLevelZeroReplacesACompressedTexture) {
+TEST_F(DeviceCalls, OnlyLevelZeroReplacesCompressedTextures) {
     const std::vector<uint8_t> blocks(32);
     for (const auto &texture : {renderer.createTextureWithPixelFormat(8, 8, PF_DXT1),
                                 renderer.createTexture(8, 8, TextureFormat::DXT1, true)}) {
@@ -164,7 +164,7 @@ TEST_F(DeviceCalls, OnlyLevelZeroReplacesACompressedTexture) {
     }
 }
 
-TEST_F(DeviceCalls, WhatTheDeviceLacksIsConverted) {
+TEST_F(DeviceCalls, ConvertsUnsupportedFormats) {
     device.unsupportedFormats = {PF_DXT1, PF_R5G6B5, PF_D24S8};
     const auto compressed = renderer.createTextureWithPixelFormat(4, 4, PF_DXT1);
     compressed->update(0, std::array<uint8_t, 8>{}.data());
@@ -181,9 +181,9 @@ TEST_F(DeviceCalls, WhatTheDeviceLacksIsConverted) {
     EXPECT_TRUE(log.Has("Image cannot convert to A8R8G8B8"));
 }
 
-TEST_F(DeviceCalls, SamplerCodesOutOfRangeChangeNothing) {
+TEST_F(DeviceCalls, IgnoresInvalidSamplerCodes) {
     const auto texture = renderer.createTexture(4, 4, TextureFormat::A8, false);
-    // Minification, magnification, mip filter, U and V.
+    // Returns the minification, magnification, and mip filters, and the wrap modes of U and V.
     auto after = [&](int filter, int wrapS, int wrapT) {
         texture->setSamplerParameters(hal::TextureFilter(filter), hal::TextureWrap(wrapS), hal::TextureWrap(wrapT));
         texture->bind(2);
@@ -197,7 +197,7 @@ TEST_F(DeviceCalls, SamplerCodesOutOfRangeChangeNothing) {
     EXPECT_EQ(after(4, 3, 4), "11100");
 }
 
-TEST_F(DeviceCalls, BuffersAreWrittenUntilTheyAreReleased) {
+TEST_F(DeviceCalls, BuffersCanBeWrittenUntilReleased) {
     const uint8_t bytes[] = {1, 2, 3, 4};
     const auto buffer = renderer.createVertexBuffer(bytes, 4);
     const auto &stored = static_cast<tests::RecordingVertexBuffer &>(
@@ -208,15 +208,15 @@ TEST_F(DeviceCalls, BuffersAreWrittenUntilTheyAreReleased) {
     EXPECT_THAT(stored.writes, ElementsAre("lock 2+2 discard", "lock 2+4 discard refused"));
     EXPECT_THAT(stored.bytes, ElementsAre(1, 2, 1, 2));
 
-    void *place;
-    ASSERT_TRUE(buffer->lock(0, 4, &place));
+    void *memory;
+    ASSERT_TRUE(buffer->lock(0, 4, &memory));
     buffer->release();
-    EXPECT_FALSE(buffer->isValid() || buffer->update(0, 4, bytes) || buffer->lock(0, 4, &place) || place);
+    EXPECT_FALSE(buffer->isValid() || buffer->update(0, 4, bytes) || buffer->lock(0, 4, &memory) || memory);
     device.failingCreation = 1;
     EXPECT_FALSE(renderer.createIndexBuffer(nullptr, 6)->isValid());
 }
 
-TEST_F(DeviceCalls, DrawsCountPrimitivesOfTheirLayout) {
+TEST_F(DeviceCalls, DrawsUseTheirLayoutAndPrimitiveCount) {
     const auto vertices = renderer.createVertexBuffer(nullptr, 240);
     const auto indices = renderer.createIndexBuffer(nullptr, 24);
     for (auto [layout, size] : {std::pair(0, 20u), {1, 24}, {2, 20}, {7, 24}}) {
@@ -235,13 +235,13 @@ TEST_F(DeviceCalls, DrawsCountPrimitivesOfTheirLayout) {
     const device::DrawParam &plain = *device.draws[0].param;
     EXPECT_EQ(std::tuple(plain.primitiveType, plain.baseVertex, plain.primitiveCount),
               std::tuple(device::PrimitiveType::TriangleStrip, 4, 2u));
-    // The device still holds this one, so the third draw has not written over it.
+    // The device still uses this parameter object, so the third draw must not overwrite it.
     const auto &indexed = static_cast<device::DrawIndiceParam &>(*device.draws[1].param);
     EXPECT_EQ(std::tuple(indexed.primitiveType, indexed.startIndex, indexed.primitiveCount, indexed.baseVertex),
               std::tuple(device::PrimitiveType::LineList, 6u, 3u, 0));
 }
 
-TEST_F(DeviceCalls, ATargetIsBuiltOnceForEachTexture) {
+TEST_F(DeviceCalls, CreatesOneTargetForEachTexture) {
     const auto target = renderer.createOffscreenRenderTarget();
     auto bind = [&](const std::shared_ptr<hal::Texture2D> &texture) {
         target->setColorTexture(texture);
@@ -254,11 +254,11 @@ TEST_F(DeviceCalls, ATargetIsBuiltOnceForEachTexture) {
     EXPECT_EQ(bind(texture), built);
     EXPECT_EQ(bind(renderer.createRenderTexture(2, 6, TextureFormat::A8R8G8B8, false))->GetHeight(), 6u);
     EXPECT_EQ(renderer.getOffscreenRenderTarget(), target);
-    device.SetRenderTarget(nullptr); // as the end of a frame does
+    device.SetRenderTarget(nullptr); // like the end of a frame
     EXPECT_EQ(renderer.getOffscreenRenderTarget(), nullptr);
 }
 
-TEST_F(DeviceCalls, ACompiledPairGoesWithItsShadersAndWithEveryChange) {
+TEST_F(DeviceCalls, ChangingAShaderDeletesItsPipelines) {
     const auto vertex = MakeShader(hal::ShaderStage::VERTEX, "v"), other = MakeShader(hal::ShaderStage(5), "o");
     auto pixel = MakeShader(hal::ShaderStage::PIXEL, "p");
     std::weak_ptr<fx::IPipeline> pair = DrawWith(vertex, pixel);
@@ -283,7 +283,7 @@ TEST_F(DeviceCalls, ACompiledPairGoesWithItsShadersAndWithEveryChange) {
     EXPECT_TRUE(pair.expired() && otherPair.expired());
 }
 
-TEST_F(DeviceCalls, APairThatFailsIsTriedAgain) {
+TEST_F(DeviceCalls, CompilesAFailedPairAgain) {
     const auto vertex = MakeShader(hal::ShaderStage::VERTEX, "v"), pixel = MakeShader(hal::ShaderStage::PIXEL, "p");
     device.compiles = false;
     EXPECT_EQ(NameOf(DrawWith(vertex, pixel)), "none");
@@ -292,7 +292,7 @@ TEST_F(DeviceCalls, APairThatFailsIsTriedAgain) {
     EXPECT_EQ(NameOf(DrawWith(vertex, pixel)), "v p");
 }
 
-TEST_F(DeviceCalls, AShaderFileIsReadInTheDevicesLanguage) {
+TEST_F(DeviceCalls, LoadsShadersInTheLanguageOfTheDevice) {
     const tests::ResourceFolder folder;
     for (const char *name : {"a_gl.b/s_gl.vs", "s_gl.vs", "s.vs"}) folder.Write(name, "text");
 

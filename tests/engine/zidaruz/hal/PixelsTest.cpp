@@ -68,9 +68,9 @@ struct Pixels : testing::TestWithParam<bool> {
         AutoreleasePool::getCurrent()->drain();
     }
 
-    std::vector<hal::Uniform> Compile(const std::string &declarations, const std::string &colour) {
+    std::vector<hal::Uniform> Compile(const std::string &declarations, const std::string &color) {
         pixelShader->setSource(declarations +
-                               "in vec4 tint; in vec2 uv; out vec4 result; void main() { result = " + colour + "; }");
+                               "in vec4 tint; in vec2 uv; out vec4 result; void main() { result = " + color + "; }");
         std::vector<hal::Uniform> uniforms;
         EXPECT_TRUE(renderer->queryShaderConstantInfo(vertexShader, pixelShader, &uniforms));
         return uniforms;
@@ -110,9 +110,9 @@ struct Pixels : testing::TestWithParam<bool> {
     std::shared_ptr<hal::BufferSlots> slots;
 };
 
-TEST_P(Pixels, ATexturedBlendedScissoredQuadOnTheScreen) {
+TEST_P(Pixels, DrawABlendedQuadInsideAScissor) {
     view->setDesignResolutionSize(kWidth / 2, kHeight / 2, ResolutionPolicy::EXACT_FIT);
-    GL::blendFunc(BlendFunc::ALPHA_NON_PREMULTIPLIED); // which a new design size resets
+    GL::blendFunc(BlendFunc::ALPHA_NON_PREMULTIPLIED); // a new design size resets the blend function
     const tests::Picture picture = Show([&] {
         renderer->clear(hal::CLEAR_COLOR, {0, 0, 0.2f, 1}, 1, 0);
         ScissorClip clip;
@@ -127,7 +127,7 @@ TEST_P(Pixels, ATexturedBlendedScissoredQuadOnTheScreen) {
     EXPECT_EQ(picture.Count(0x000033), kWidth * kHeight - 40u * 20);
 }
 
-TEST_P(Pixels, TheSameOffTheScreenAndFromThereOntoIt) {
+TEST_P(Pixels, DrawToATextureAndFromItToTheScreen) {
     const auto canvas = renderer->createRenderTexture(4, 4, hal::TextureFormat::A8R8G8B8, false);
     canvas->setSamplerParameters(hal::TextureFilter::NEAREST, {}, {});
     EXPECT_EQ(canvas->getFormat(), hal::TextureFormat::A8B8G8R8);
@@ -149,10 +149,10 @@ TEST_P(Pixels, TheSameOffTheScreenAndFromThereOntoIt) {
     EXPECT_EQ(read, (std::vector{kRed, kRed, kGreen, kClear, kRed, kRed, kGreen, kClear, //
                                  kBlue, kBlue, half, kClear, kClear, kClear, kClear, kClear}));
     EXPECT_EQ(picture.Letters(4, 4), "rrg. rrg. bb?. ....");
-    EXPECT_EQ(renderer->readPixels(target), read); // between frames too
+    EXPECT_EQ(renderer->readPixels(target), read); // also works between frames
 }
 
-TEST_P(Pixels, ClipsWithNothingInCommonLetNothingThrough) {
+TEST_P(Pixels, DisjointClipsHideEverything) {
     const tests::Picture picture = Show([&] {
         ScissorClip outer, inner;
         outer.begin({0, 16, 32, 16});
@@ -166,7 +166,7 @@ TEST_P(Pixels, ClipsWithNothingInCommonLetNothingThrough) {
     EXPECT_EQ(picture.Count(0), kWidth * kHeight - 32u * 16);
 }
 
-TEST_P(Pixels, OneBufferServesManyDrawsOfAFrame) {
+TEST_P(Pixels, OneBufferCanBeRewrittenBetweenDraws) {
     Compile("", "tint");
     const auto flat = renderer->createVertexBuffer(nullptr, 5 * sizeof(V2F_C4B_T2F));
     slots = renderer->createBufferSlots(hal::VertexLayout::POSITION2_COLOR_TEXCOORD);
@@ -187,7 +187,7 @@ TEST_P(Pixels, OneBufferServesManyDrawsOfAFrame) {
     }
 }
 
-TEST_P(Pixels, ConstantsAreListedAndTakeNoMoreThanTheyAreGiven) {
+TEST_P(Pixels, ConstantsAreListedAndKeepTheirSize) {
     using enum hal::ConstantType;
     pixelShader->setDefine("ON", "1");
     pixelShader->setDefine("OFF", "true");
@@ -202,13 +202,12 @@ TEST_P(Pixels, ConstantsAreListedAndTakeNoMoreThanTheyAreGiven) {
         (std::map<std::string, hal::ConstantType>{
             {"colour", FLOAT3}, {"m", FLOAT4X4}, {"small", FLOAT2X2}, {"n", INT}, {"f", FLOAT}, {"flag", OTHER}}));
 
-    const hal::Uniform colour = *std::ranges::find(uniforms, "colour", &hal::Uniform::name),
-                       stale{"gone", 1, FLOAT, 99};
+    const hal::Uniform color = *std::ranges::find(uniforms, "colour", &hal::Uniform::name), stale{"gone", 1, FLOAT, 99};
     const float tooMany[] = {0, 1, 0, 1, 1, 1, 1, 1}, tooFew[] = {1, /* not given: */ 0, 1};
-    renderer->setShaderConstant(vertexShader, pixelShader, &colour, tooMany, sizeof tooMany);
+    renderer->setShaderConstant(vertexShader, pixelShader, &color, tooMany, sizeof tooMany);
     renderer->setShaderConstant(vertexShader, pixelShader, &stale, tooMany, sizeof tooMany);
     EXPECT_EQ(Show([&] { DrawQuad(*texture); }).Letters(1, 1), "g");
-    renderer->setShaderConstant(vertexShader, pixelShader, &colour, tooFew, sizeof(float));
+    renderer->setShaderConstant(vertexShader, pixelShader, &color, tooFew, sizeof(float));
     EXPECT_EQ(Show([&] { DrawQuad(*texture); }).Letters(1, 1), "y");
 }
 

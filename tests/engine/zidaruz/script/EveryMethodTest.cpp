@@ -15,7 +15,7 @@ std::string EvaluateText(const char *expression) {
 }
 
 // The test also fails if it crashes. With KIVO_WALK_TRACE=1, it prints each call before making it.
-TEST_F(EveryMethod, StandsDeadWrongAndExtremeArguments) {
+TEST_F(EveryMethod, SurvivesDeletedWrongAndExtremeArguments) {
     const tests::TempFolder folder;
     cocos2d::setLogHook(nullptr);
     Run("import walk; folder = '" + folder.Path().string() + "'");

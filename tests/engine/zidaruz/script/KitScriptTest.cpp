@@ -65,7 +65,7 @@ constexpr PyMethodDef kFunctions[] = {
 
 const bool g_usesScripts = tests::UseInterpreter([] {
     {
-        const tests::TurkishLocale chosen; // as by a script that loads the plug-in later
+        const tests::TurkishLocale chosen; // a script may load the plug-in while such a locale is active
         CreateKitModules(python::CreateModule({.name = "kit", .functions = kFunctions}));
     }
     tests::Execute(R"(

@@ -6,7 +6,7 @@ namespace {
 
 using PanelsAndParticles = KitScriptTest;
 
-TEST_F(PanelsAndParticles, WhatIsHiddenDisabledOrClippedAwayTakesNoTouch) {
+TEST_F(PanelsAndParticles, HiddenDisabledOrClippedWidgetsGetNoTouches) {
     Run(R"(
 import ccui
 panel, button = ccui.Layout.create(), ccui.Widget.create()
@@ -26,7 +26,7 @@ assert kit.click(30, 470) and seen == [0, 1, 3], seen
 )");
 }
 
-TEST_F(PanelsAndParticles, AFileEmitsItsCountInEachLifespanUntilItIsStopped) {
+TEST_F(PanelsAndParticles, ParticleFilesSetTheEmissionRate) {
     tests::TempFolder folder;
     for (const std::string count : {"100", "99999999"}) {
         std::string list;

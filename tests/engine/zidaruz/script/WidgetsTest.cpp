@@ -7,7 +7,7 @@ namespace {
 
 using Widgets = KitScriptTest;
 
-TEST_F(Widgets, WrongCallsAreRefusedInTheirOwnWords) {
+TEST_F(Widgets, WrongCallsRaiseTheDocumentedErrors) {
     Run(R"(
 import ccui
 steps, text, widget = ccui.StepListView.create(), ccui.Text.create(), ccui.Widget.create()
@@ -34,7 +34,7 @@ assert (cc.SCROLLVIEW_DIRECTION_BOTH, cc.SCROLLVIEW_EVENTTYPE_SCROLLING, cc.LIST
 )");
 }
 
-TEST_F(Widgets, TheListsOwnWaysToAddGiveAStepListNoRealItems) {
+TEST_F(Widgets, InheritedAddMethodsAddNoRealStepListItems) {
     Run(R"(
 import ccui
 steps = ccui.StepListView.create()
@@ -49,7 +49,7 @@ assert not seen
 )");
 }
 
-TEST_F(Widgets, EveryJumpAndScrollGoesWhereItsNameSays) {
+TEST_F(Widgets, JumpsAndScrollsReachTheirTarget) {
     Run(R"(
 import ccui
 view = ccui.ScrollView.create()
@@ -71,7 +71,7 @@ for name, arguments, place in [
 )");
 }
 
-TEST_F(Widgets, WithTheLoadersSwitchOffTheSettersOfPicturesWait) {
+TEST_F(Widgets, DisabledTextureLoadingDelaysImages) {
     const tests::TempFolder folder;
     for (const char name : std::string("abcdefg")) folder.Write({name}, tests::PictureFile("rrr"));
     Run(R"(

@@ -21,7 +21,7 @@ using Wrappers = KitScriptTest;
 using Arguments = KitScriptTest;
 using Callbacks = KitScriptTest;
 
-TEST_F(Wrappers, AnObjectHasOneForAsLongAsScriptsHoldIt) {
+TEST_F(Wrappers, AnObjectHasOneWrapperWhileScriptsUseIt) {
     Run("layer = cc.Layer.create(); scene.addChild(layer, 0, 'a'); layer.score = 3; kit.tick(0)");
     ExpectResults({{"scene.getChildByName('a') is layer", "True"}, {"scene.getChildren()[0].score", "3"}});
     Run("layer.itself = layer; del layer; gc.collect()");
@@ -33,13 +33,13 @@ TEST_F(Wrappers, AnObjectHasOneForAsLongAsScriptsHoldIt) {
     });
 }
 
-TEST_F(Wrappers, AClassThatIsNotBoundComesAsTheDeclaredOne) {
+TEST_F(Wrappers, UnboundClassesUseTheDeclaredClass) {
     struct Own : cocos2d::Layer {};
     addTo<Own>(scene);
     EXPECT_EQ(Evaluate("type(scene.getChildren()[0])"), "<type 'cc.Node'>");
 }
 
-TEST_F(Wrappers, WhatWasOnlyCreatedIsGoneAtTheNextTick) {
+TEST_F(Wrappers, UnownedObjectsAreDeletedAtTheNextTick) {
     Run("import ccui; node, widget = cc.Layer.create(), ccui.Widget.create(); node.setTag(1); kit.tick(0)");
     ExpectResults({
         {"node.addChild(scene)", "RuntimeError: self == NULL in pycocos_cocos2dx_Node_addChild" IS_GONE},
@@ -52,7 +52,7 @@ TEST_F(Wrappers, WhatWasOnlyCreatedIsGoneAtTheNextTick) {
     });
 }
 
-TEST_F(Wrappers, ScriptsMakeNoneThemselves) {
+TEST_F(Wrappers, ScriptsCannotCallConstructors) {
     Run("class Mine(cc.Layer): pass\nnode = cc.Node.create(); scene.addChild(node)");
     ExpectResults({
         {"cc.Node()", "RuntimeError: Use Node::create() instead"},
@@ -65,7 +65,7 @@ TEST_F(Wrappers, ScriptsMakeNoneThemselves) {
     });
 }
 
-TEST_F(Wrappers, ScriptsReleaseOnlyWhatTheyRetained) {
+TEST_F(Wrappers, ScriptsCanReleaseOnlyWhatTheyRetained) {
     Run("node = cc.Node.create(); scene.addChild(node); node.retain(); del node; kit.tick(0)");
     Run("node = scene.getChildren()[0]");
     ExpectResults({
@@ -78,7 +78,7 @@ TEST_F(Wrappers, ScriptsReleaseOnlyWhatTheyRetained) {
     });
 }
 
-TEST_F(Wrappers, AnEventCannotBeKept) {
+TEST_F(Wrappers, EventsCannotBeKept) {
     Run(R"(
 def keep(event):
     seen.append(event)
@@ -91,7 +91,7 @@ dispatcher.dispatchCustomEvent('a'))");
     EXPECT_THAT(Evaluate("seen[0].release()"), HasSubstr("self == NULL in pycocos_cocos2dx_Ref_release"));
 }
 
-TEST_F(Wrappers, WhatIsOnItsWayOutIsNotHandedOver) {
+TEST_F(Wrappers, ScriptsNeverGetObjectsThatAreBeingDeleted) {
     Run(R"(
 node = cc.Node.create(); scene.addChild(node)
 node.member = Mortal(lambda: seen.append(scene.getChildren()[0]))
@@ -107,7 +107,7 @@ node.retain(); actions[1].retain(); kit.tick(0); node.release())");
     EXPECT_EQ(Evaluate("seen"), "[None, None]");
 }
 
-TEST_F(Wrappers, DataStaysWithTheNode) {
+TEST_F(Wrappers, DataLivesAsLongAsItsNode) {
     Run("data = object(); before = sys.getrefcount(data); node = cc.Node.create(); node.data = data");
     ExpectResults({{"node.data is data", "True"}, {"sys.getrefcount(data) - before", "1"}, {"scene.data", "None"}});
     Run("node.data = None");
@@ -118,7 +118,7 @@ TEST_F(Wrappers, DataStaysWithTheNode) {
     EXPECT_EQ(Evaluate("seen"), "['gone', 'gone']");
 }
 
-TEST_F(Wrappers, TheEndLetsGoOfEverything) {
+TEST_F(Wrappers, StopReleasesEverything) {
     Run(R"(
 node = cc.Node.create(); node.retain(); node.retain()
 node.data = scene.data = Mortal()
@@ -138,7 +138,7 @@ kit.tick(0))");
     });
 }
 
-TEST_F(Wrappers, ModulesThatAreMadeAgainKeepTheirTypes) {
+TEST_F(Wrappers, RecreatedModulesKeepTheirTypes) {
     Run("old = cc.Node; del sys.modules['cc']");
     CreateKitModules(PyImport_AddModule("kit"));
     ExpectResults({
@@ -150,7 +150,7 @@ TEST_F(Wrappers, ModulesThatAreMadeAgainKeepTheirTypes) {
     });
 }
 
-TEST_F(Arguments, AreTakenAsTheyAreOrNotAtAll) {
+TEST_F(Arguments, AreConvertedExactlyOrRefused) {
     Run("node = cc.Node.create(); files = cc.FileUtils.getInstance()");
     constexpr char unresolved[] = "RuntimeError: cannot resolve overload function in pycocos_cocos2dx_";
     EXPECT_THAT(Evaluate("node.addChild()"),
@@ -190,12 +190,12 @@ TEST_F(Arguments, AreTakenAsTheyAreOrNotAtAll) {
     });
 }
 
-TEST_F(Arguments, TheFirstFormThatFitsIsCalled) {
+TEST_F(Arguments, CallTheFirstMatchingOverload) {
     Run("a, b = cc.Node.create(), cc.Node.create(); scene.addChild(a, 2, 7); scene.addChild(b, 1, 'b')");
     EXPECT_EQ(Evaluate("[(n.getTag(), n.getName()) for n in scene.getChildren()]"), "[(-1, 'b'), (7, '')]");
 }
 
-TEST_F(Arguments, PlainDataCrossesAsDictsAndLists) {
+TEST_F(Arguments, PlainDataIsConvertedToDictsAndLists) {
     Run(R"(
 settings = cc.Configuration.getInstance()
 data = {'a': [1, 2.5, True, None], 'b': {'c': 'text'}}
@@ -212,7 +212,7 @@ for i in range(60): wide = [wide, wide])");
     });
 }
 
-TEST_F(Arguments, ValuesAreMadeOfFieldsOrCopied) {
+TEST_F(Arguments, ValuesAreCreatedFromFieldsOrCopied) {
     Run("r = cc.Rect(1, 2, 3); copy = cc.Rect(r); r.height = 4\nclass Red(cc.Color3B): pass");
     ExpectResults({
         {"r, copy, r.width", "(cc.Rect(1, 2, 3, 4), cc.Rect(1, 2, 3, 0), 3.0)"},
@@ -230,7 +230,7 @@ TEST_F(Arguments, ValuesAreMadeOfFieldsOrCopied) {
     });
 }
 
-TEST_F(Arguments, ValuesAreWrittenAlikeInEveryLocale) {
+TEST_F(Arguments, ValuesPrintTheSameInAllLocales) {
     const tests::TurkishLocale chosen;
     ExpectResults({{"cc.Vec2(0.5, 2)", "cc.Vec2(0.5, 2)"}});
 }
@@ -244,7 +244,7 @@ TEST_F(Arguments, EnumerationsAreConstants) {
     });
 }
 
-TEST_F(Callbacks, HearKeysMouseAndTouches) {
+TEST_F(Callbacks, ReceiveKeysMouseAndTouches) {
     Run(R"(
 keys, mouse, touches = cc.EventListenerKeyboard.create(), cc.EventListenerMouse.create(), cc.EventListenerTouchAllAtOnce.create()
 keys.setOnKeyPressedCallback(lambda key, event: seen.append((key, type(event), event.getCurrentTarget() is scene)))
@@ -256,7 +256,7 @@ kit.press(cc.KEYCODE_KEY_A); kit.click(10, 80))");
     EXPECT_EQ(Evaluate("seen"), "[(124, <type 'cc.EventKeyboard'>, True), 80.0, [cc.Vec2(10, 400)]]");
 }
 
-TEST_F(Callbacks, MayMoveATouchForThoseWhoHearItNext) {
+TEST_F(Callbacks, MayMoveATouchForLaterListeners) {
     Run(R"(
 def move(touch):
     touch.setTouchInfo(touch.getID(), 30, 80, 0.5, 1)
@@ -270,7 +270,7 @@ kit.click(10, 80))");
     EXPECT_EQ(Evaluate("seen"), "[cc.Vec2(30, 400), cc.Vec2(20, 0), 0.5, 1.0]");
 }
 
-TEST_F(Callbacks, AnAnswerThatIsNoBoolCountsByItsTruth) {
+TEST_F(Callbacks, ReturnValuesAreConvertedToBool) {
     Run(R"(
 listener = cc.EventListenerTouchOneByOne.create()
 listener.setSwallowTouches(True)
@@ -288,7 +288,7 @@ def click(answer):
     });
 }
 
-TEST_F(Callbacks, NumbersAndSizesAreAnsweredTooAndAMisfitIsReported) {
+TEST_F(Callbacks, ReturnNumbersAndSizesAndReportOtherTypes) {
     auto ask = []<class Result>(const std::string &answer, Result) {
         Run("callback = lambda: " + answer);
         python::Exact<std::function<Result()>> callback;
@@ -304,13 +304,13 @@ TEST_F(Callbacks, NumbersAndSizesAreAnsweredTooAndAMisfitIsReported) {
     EXPECT_EQ(TakePrinted(), R"("<string>, line 1: Unable to convert the python return value to c++ type 'Size'\n")");
 }
 
-TEST_F(Callbacks, OneThatRaisesIsPrintedAndTheTickGoesOn) {
+TEST_F(Callbacks, ExceptionsArePrintedAndDoNotStopTheTick) {
     Run("scene.schedule(lambda dt: 1 / 0, 0, 'a'); scene.schedule(seen.append, 0, 'b'); kit.tick(0.5); kit.tick(0.25)");
     EXPECT_THAT(TakePrinted(), HasSubstr("ZeroDivisionError"));
     EXPECT_EQ(Evaluate("seen"), "[0.5, 0.25]");
 }
 
-TEST_F(Callbacks, MayRemoveWhatCallsThem) {
+TEST_F(Callbacks, MayRemoveTheirCaller) {
     Run(R"(
 def child():
     node = cc.Node.create()

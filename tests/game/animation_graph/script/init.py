@@ -16,7 +16,7 @@ def start():
     scene.background_color, scene.ambient_color = 0xff26303f, 0xff808890
     scene.create_camera(True).set_placement(vector(0, 1, 3), vector(0, 0, -1), vector(0, 1, 0))
     world.set_active_scene(scene)
-    playing.play(story())
+    playing.play(scenario())
 
 
 def source(animator, clip):
@@ -25,7 +25,7 @@ def source(animator, clip):
     return node
 
 
-def story():
+def scenario():
     robot, crate = world.model("robot/robot.gim", scene), world.model("yard/crate.gim", None)
     show("crate.get_animator()")
     robot.bind("hand", crate)

@@ -36,7 +36,7 @@ def letter(color):
     return next((key for key, value in COLORS.items() if value == color), "?")
 
 
-def tell(what):
+def print_pixels(what):
     """Logs which part of the window is drawn on, and the colors there."""
     seen = yield playing.look()
     left, top, right, bottom = seen.box() or (0, 0, 0, 0)

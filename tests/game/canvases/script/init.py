@@ -4,7 +4,7 @@ import math
 import game3d
 import playing
 import render
-from flat import letter, paint, put, tell, write
+from flat import letter, paint, put, print_pixels, write
 from math3d import vector, vector2
 
 kept = []  # alive when the game ends
@@ -18,46 +18,46 @@ def init(argument):
 def start():
     global world2d
     import world2d
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
-    for chapter in pictures, edges, colors, shapes, order, over_the_world, physics, by_the_clock, scenes, ending:
+def scenario():
+    for chapter in images, edges, colors, shapes, order, over_the_world, physics, clocks, scenes, ending:
         yield chapter()
 
 
-def pictures():
+def images():
     canvas = world2d.canvas()
     image = put(canvas, world2d.image2d(paint("six.tga", "rgb wy-")), 10, 5)
-    yield tell("an image")
+    yield print_pixels("an image")
     image.key_point = vector2(-1, -1)
     image.rotate(math.pi / 2)
-    yield tell("turned about its corner")
+    yield print_pixels("turned about its corner")
     image.rotate_to(0)
     image.set_tex_uv(1 / 3.0, 0, 1, 0.5)
     image.width, image.height, image.key_point = 2, 1, vector2(0, 0)
-    yield tell("a part")
+    yield print_pixels("a part")
 
     write("parts.txg", '<Kivo><TextureGroup><Textures><Texture Name="t" Filename="six.tga"/></Textures>'
                        '<Clips><Clip Name="low" TexName="t" Pos="0,1" Size="2,1"/></Clips></TextureGroup></Kivo>')
     image.texture = render.texture("parts.txg|low")
     image.set_tex_uv(1, 0, 0, 1)
-    yield tell("a mirrored clip")
+    yield print_pixels("a mirrored clip")
     write("film.spr", "1 3 2\n2\n100\nsix.tga 0 0 2 1\nsix.tga 1 0 3 1\n")
     image.texture = film = render.texture("film.spr")
     film.playing, film.cur_frame = False, 1
-    yield tell("a frame of an animated texture")
+    yield print_pixels("a frame of an animated texture")
 
     image.texture, image.width, image.height = paint("red.tga", "r"), 1, 1
     canvas.view_region_center, canvas.view_region_size = vector2(20, 10), vector2(24, 12)
     image.position = vector2(10, 5)
-    yield tell("panned and zoomed")
+    yield print_pixels("panned and zoomed")
     world2d.clear()
     yield
     world2d.init()
-    yield tell("after clear and init")
+    yield print_pixels("after clear and init")
     canvas.visible = False
-    yield tell("hidden")
+    yield print_pixels("hidden")
 
 
 # With smoothing, an edge must not show pixels from the opposite edge, unless the texture repeats in that direction.
@@ -76,9 +76,9 @@ def colors():
     canvas, white = world2d.canvas(), paint("white.tga", "ww w-")
     put(canvas, world2d.rectangle(), 5, 5, color=0xff0000ff, scale=vector2(2, 1), render_level=-1)
     image = put(canvas, world2d.image2d(white), 5, 5, color=0xffff0000)
-    yield tell("tinted")
+    yield print_pixels("tinted")
     image.alpha_blend = False
-    yield tell("not blended")
+    yield print_pixels("not blended")
     image.alpha_blend, image.color = True, 0x80ff0000
     seen = yield playing.look()
     print "half transparent:", [round((seen.at(4, 4) >> shift & 255) / 255.0, 1) for shift in 16, 8, 0]
@@ -97,10 +97,10 @@ def shapes():
     # Avoid the exact centers of pixels, where rounding decides whether a corner is drawn.
     lines = put(canvas, world2d.spacelines("outline", 0xffff0000), 10.6, 10.6)
     lines.init_rectangle(4, 2)
-    yield tell("an outline")
+    yield print_pixels("an outline")
     lines.init_rectangle(2, 2)
     lines.color = 0xff00ff00
-    yield tell("written again")
+    yield print_pixels("written again")
     canvas.clear()
 
     put(canvas, world2d.spacelines(), 24.5, 12.5).init_grid(10, 10, 2, 1)
@@ -138,7 +138,7 @@ def order():
     bar(low, "lines", 5, 0xff0000ff, 3)
     bar(low, "rectangle", 6, 0xff00ff00, 2)
     bar(low, "image", 7, 0xffff0000, 1)
-    yield tell("all kinds")
+    yield print_pixels("all kinds")
 
 
 def over_the_world():
@@ -171,7 +171,7 @@ def physics():
     for _ in range(120):
         scene.update(1.0 / 60)
     put(canvas, world2d.rectangle(), crate.position.x, crate.position.y).rotate_to(crate.rotation)
-    yield tell("where physics has put it")
+    yield print_pixels("where physics has put it")
 
     render.post_world_render = scene.draw
     seen = yield playing.look()
@@ -180,7 +180,7 @@ def physics():
     print "the outline of the floor, on the canvas:", len(rows) == 2 and abs(rows[0] - 20) <= 1 and abs(rows[1] - 22) <= 1
 
 
-def by_the_clock():
+def clocks():
     canvas = world2d.canvas()
     canvas.is_gui = True
     sprite = put(canvas, world2d.sprite2d(), 5, 5, loop=False, frequence=50)
@@ -199,7 +199,7 @@ def by_the_clock():
     put(canvas, world2d.particle(), 8, 6, particle_per_sec=100, life_time_min=1e6, life_time_max=1e6,
         texture=paint("spark.tga", "wy c-"), start_color=0xffff00ff, end_color=0xffff00ff)
     yield ended
-    yield tell("a sprite, a fade and particles")
+    yield print_pixels("a sprite, a fade and particles")
 
 
 def scenes():
@@ -218,7 +218,7 @@ def scenes():
     def bar(canvas, x, color, level):
         put(canvas, world2d.rectangle(), x, 12, scale=vector2(2, 5), color=color, render_level=level)
 
-    def across(what):
+    def print_row(what):
         seen = yield playing.look()
         print "%s: %s" % (what, "".join(letter(seen.at(x, 12)) for x in range(1, 48, 2)))
 
@@ -226,13 +226,13 @@ def scenes():
     bar(canvas, 16, 0xffff0000, -1)
     shown = put(canvas, world2d.sceneobj2d(scene), 0, 0)
     bar(canvas, 32, 0xff00ff00, 1)
-    yield across("a near scene between two pictures")
+    yield print_row("a near scene between two pictures")
     canvas.is_gui = True
-    yield across("in the GUI")
+    yield print_row("in the GUI")
     for on, what in (True, "with post-processing"), (False, "and without"):
         render.set_post_process_active("color_grading", on)
         render.set_post_process_active("color_grading", on, 0)
-        yield across(what)
+        yield print_row(what)
     canvas.clear()
 
     # Without light the crates are black.
@@ -240,13 +240,13 @@ def scenes():
     world.set_active_scene(scene)
     far, other = stage(1, 900), world2d.canvas()
     put(canvas, world2d.sceneobj2d(far), 0, 0)
-    yield across("a far scene over the near world")
+    yield print_row("a far scene over the near world")
     farther = stage(2, 990)
     farther.ambient_color = 0xff000000
     put(other, world2d.sceneobj2d(farther), 0, 0)
-    yield across("and that of another canvas over both")
+    yield print_row("and that of another canvas over both")
     far.destroy()
-    yield across("one is destroyed")
+    yield print_row("one is destroyed")
     world.set_active_scene(None)
 
     camera = farther.active_camera
@@ -280,7 +280,7 @@ def scenes():
     kept.append(other)
 
 
-class Mourner(object):
+class ClearsItsCanvas(object):
     def __del__(self):
         self.canvas.clear()
         try:
@@ -290,7 +290,7 @@ class Mourner(object):
 
 
 def ending():
-    mourner = Mourner()
+    mourner = ClearsItsCanvas()
     mourner.canvas, mourner.make = world2d.canvas(), world2d.rectangle
     put(mourner.canvas, world2d.image2d(render.texture("six.tga")), 0, 0)
     kept.extend([mourner, world2d.rectangle()])

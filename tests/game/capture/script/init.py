@@ -83,7 +83,7 @@ def textures():
     show("render.save_screen_to_texture(whole, None)")
 
 
-def story():
+def scenario():
     # Red at the top left and green at the bottom right, on a blue background.
     render.set_background_color(0xff0000ff)
     render.create_font("large", "DejaVu Sans Mono", 42)
@@ -107,4 +107,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

@@ -26,10 +26,10 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
-class Evil(object):
+class DestroyingValue(object):
     """A number, a text and a callback in one. Using it in any of these ways destroys the victim."""
 
     def __init__(self, victim):
@@ -64,7 +64,7 @@ def attempt(function, arguments):
         return error
 
 
-def note(text):
+def write_journal(text):
     os.lseek(journal, 0, os.SEEK_SET)
     os.write(journal, text + "\n")
 
@@ -106,24 +106,25 @@ def documented(member):
     return [[guess(word.strip(" []")) for word in form.split(",") if word.strip()] for form in forms]
 
 
-def refuses_types(error):
+def is_type_error(error):
     return isinstance(error, TypeError) or "overload" in repr(error) or "nvalid arg" in repr(error)
 
 
 def find_form(call, form):
     """Changes the arguments one by one until all types are accepted. Returns None if that fails."""
-    error, heard = call(form), set()
+    error, received = call(form), set()
     for _ in range(len(form) + 1):
-        if not refuses_types(error):
+        if not is_type_error(error):
             return form
-        heard.add(repr(error))
+        received.add(repr(error))
         if re.search(r"takes \w+ .*argument", repr(error)):
             return None
         runs = sorted(((i, j) for j in range(len(form) + 1) for i in range(j)), key=lambda (i, j): j - i)
         changes = (form[:i] + [make] * (j - i) + form[j:] for i, j in runs for make in PLAIN + USUAL)
         for changed in changes:
             error = call(changed)
-            if repr(error) not in heard and not (refuses_types(error) and len(heard) > 1 and "must be" in repr(error)):
+            is_worse = is_type_error(error) and len(received) > 1 and "must be" in repr(error)
+            if repr(error) not in received and not is_worse:
                 form = changed
                 break
         else:
@@ -142,13 +143,14 @@ def find_forms(member, call):
 def extremes(make, victim):
     """Returns extreme values for this argument."""
     value = make()
-    odd = [None, Evil(victim), victim]
+    odd = [None, DestroyingValue(victim), victim]
     if isinstance(value, (int, float)):
         odd += [-1, 0, 255, 2 ** 31 - 1, -2 ** 31, 2 ** 32 - 1, NAN, INF, -1e38]
     elif isinstance(value, str):
         odd += ["", "%s%n%s", "\xff\xfe<", "x" * 5000, "robot/robot.gim"]
     elif isinstance(value, (tuple, list)):
-        odd += [type(value)(items) for items in (), [None], [NAN] * len(value), [Evil(victim)] * len(value), value * 99]
+        lists = (), [None], [NAN] * len(value), [DestroyingValue(victim)] * len(value), value * 99
+        odd += [type(value)(items) for items in lists]
     elif re.match("[Vv]ec|Size|Rect$", type(value).__name__):
         for number in 0, NAN, 1e38, -1e9:
             odd.append(make())
@@ -159,7 +161,7 @@ def extremes(make, victim):
     return odd
 
 
-def mistreat(title, member, owner, reach):
+def call_with_extremes(title, member, owner, reach):
     """Calls a member with extreme arguments. `owner` creates the object, `reach` calls the member on it."""
     if title in LEFT_OUT:
         return
@@ -167,7 +169,7 @@ def mistreat(title, member, owner, reach):
     def call(form, victim=None, place=None, odd=None):
         victim = owner() if victim is None else victim
         arguments = [odd if i == place else make() for i, make in enumerate(form)]
-        note("%s(%s)" % (title, ", ".join(repr(it)[:30] if type(it) in (int, float, str) else type(it).__name__
+        write_journal("%s(%s)" % (title, ", ".join(repr(it)[:30] if type(it) in (int, float, str) else type(it).__name__
                                           for it in arguments)))
         error = attempt(reach, (victim, arguments))
         specimens.stage.keep(victim)
@@ -206,7 +208,7 @@ def attributes(kind):
     return [name for name, member in surface.public(kind) if surface.is_attribute(member)]
 
 
-def copies_badly(thing):
+def has_wrong_copies(thing):
     """True if a copy differs from the original, or is destroyed."""
     ways = [copy.copy, copy.deepcopy] + [lambda it, protocol=protocol: pickle.loads(pickle.dumps(it, protocol))
                                          for protocol in range(3)]
@@ -228,7 +230,7 @@ def copies_badly(thing):
     return any(tell(way(thing)) != tell(thing) for way in ways)
 
 
-def walk(kind, owner, treat=mistreat):
+def walk(kind, owner, treat=call_with_extremes):
     for name, member in surface.public(kind):
         title = surface.full_name(kind) + "." + name
         if surface.is_attribute(member):
@@ -247,15 +249,15 @@ def walk(kind, owner, treat=mistreat):
         yield title
 
 
-def mistreat_what_is_heard():
-    """Events only exist during their callbacks, so those mistreat them. Later the dead events serve as arguments."""
+def check_events():
+    """Events only exist during their callbacks, so they are checked there. Deleted events are arguments later."""
     from zidaruz import cc
-    dispatcher, heard = cc.EventDispatcher.getInstance(), {}
+    dispatcher, received = cc.EventDispatcher.getInstance(), {}
 
-    def hear(*arguments):
+    def on_event(*arguments):
         for thing in arguments:
-            if isinstance(thing, cc.Ref) and type(thing) not in heard:
-                heard[type(thing)] = thing
+            if isinstance(thing, cc.Ref) and type(thing) not in received:
+                received[type(thing)] = thing
                 for kind in type(thing).__mro__[:-1]:
                     list(walk(kind, const(thing)))
                 attempt(dispatcher.dispatchEvent, (thing,))
@@ -265,16 +267,16 @@ def mistreat_what_is_heard():
                          (cc.EventListenerMouse, "setOnMouseDownCallback"),
                          (cc.EventListenerTouchOneByOne, "setOnTouchBeganCallback")]:
         listener = kind.create()
-        getattr(listener, setter)(hear)
+        getattr(listener, setter)(on_event)
         dispatcher.addEventListenerWithFixedPriority(listener, 1)
-    dispatcher.addCustomEventListener("careless", hear)
+    dispatcher.addCustomEventListener("careless", on_event)
     dispatcher.dispatchCustomEvent("careless")
     place = desktop.words(9, 9)
     desktop.post((256, ord("W"), 0), (513, 1, place), (514, 0, place))
-    while len(heard) < 5:
+    while len(received) < 5:
         yield
     dispatcher.removeAllEventListeners()
-    makers.update((kind, const(thing)) for kind, thing in heard.items())
+    makers.update((kind, const(thing)) for kind, thing in received.items())
 
 
 def gather():
@@ -288,11 +290,12 @@ def gather():
     USUAL.extend(makers[kind] for kind in sorted(makers, key=surface.full_name) if kind.__name__ in usual)
 
 
-def story():
+def scenario():
     yield gather()
-    yield mistreat_what_is_heard()
+    yield check_events()
 
-    print "Copied badly: %s." % ", ".join(surface.full_name(kind) for kind in makers if copies_badly(makers[kind]()))
+    wrong = [surface.full_name(kind) for kind in makers if has_wrong_copies(makers[kind]())]
+    print "Copied badly: %s." % ", ".join(wrong)
 
     kinds, missed = surface.kinds(), []
     for kind in kinds:
@@ -304,7 +307,7 @@ def story():
     for module in surface.modules():
         for name, function in surface.functions(module):
             title = module.__name__ + "." + name
-            mistreat(title, function, const(module), lambda _, arguments: function(*arguments))
+            call_with_extremes(title, function, const(module), lambda _, arguments: function(*arguments))
             yield see_through(title)
     print "Without a specimen: %s." % ", ".join(missed)
     print "Got past the arguments of %d in %d; most:" % (sum(reached), len(reached)), sum(reached) > 0.9 * len(reached)
@@ -312,6 +315,6 @@ def story():
 
 def see_through(title):
     """Updates and draws the mistreated objects for a frame, and then drops them."""
-    note("the frames after " + title)
+    write_journal("the frames after " + title)
     yield
     specimens.stage = specimens.Stage()

@@ -32,21 +32,21 @@ class Stage(object):
         return thing
 
 
-stage = film = meadow = None
+stage = video = meadow = None
 
 
 def load():
     """Loads what takes too long to create for each call. Yield this before you call makers()."""
-    global film, meadow
+    global video, meadow
     import media
     import world
     meadow = world.scene("meadow/meadow.scn")
     meadow.create_camera(True)
     meadow.viewer_position = vector(0, 0, 0)
-    film = media.video_player_textured()
-    film.open("res/cinema/sunset.mp4")
-    film.start()
-    while not film.fetch_data_provider() or meadow.get_progress() < 1:
+    video = media.video_player_textured()
+    video.open("res/cinema/sunset.mp4")
+    video.start()
+    while not video.fetch_data_provider() or meadow.get_progress() < 1:
         meadow.update()
         yield
 
@@ -119,7 +119,7 @@ def makers():
         return cc.Animation.createWithSpriteFrames([frame(), frame()], 0.01)
 
     def provider():
-        return film.fetch_data_provider()
+        return video.fetch_data_provider()
 
     def technique():
         return render.technique(render.TECH_TYPE_EFFECT, "common/shader/model.fx", "TShader")

@@ -17,7 +17,7 @@ def start():
     scene.create_light(world.LIGHT_TYPE_DIRECTION).direction = vector(0.4, -0.6, -0.6)
     scene.create_camera(True).set_placement(vector(1.2, 1, 3), vector(-0.37, 0, -0.93), vector(0, 1, 0))
     world.set_active_scene(scene)
-    playing.play(story())
+    playing.play(scenario())
 
 
 def xyz(point):
@@ -38,7 +38,7 @@ class Prop(object):
         self.model.destroy()
 
 
-def story():
+def scenario():
     robot, crate = world.model("robot/robot.gim", scene), world.model("yard/crate.gim", None)
     control = robot.get_anim_ctrl(world.ANIM_TYPE_SKELETAL)
     show("robot.get_anim_names(), robot.cur_anim_name, control.anim_count")

@@ -5,7 +5,7 @@ import render
 from playing import look, save
 
 
-def story():
+def scenario():
     render.set_background_color(0xff4060a0)
     game3d.show_render_info(True, 20, 500)
     game3d.show_cpu_mem_info(True, 20, 520)
@@ -51,4 +51,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

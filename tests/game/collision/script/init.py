@@ -14,10 +14,10 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     import world
     scene = world.scene()
     scene.create_camera(True).position = vector(0, 1, -8)

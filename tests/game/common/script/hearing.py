@@ -3,7 +3,7 @@ import array
 import os
 
 
-class Ear(object):
+class Recording(object):
     """Records the client's sound from now on, or that of another program that writes to `path`."""
 
     def __init__(self, path="heard.raw"):
@@ -21,12 +21,12 @@ class Ear(object):
 
     def levels(self):
         """Returns the peaks of the left and the right channel, from 0 to 1."""
-        with open(self.path, "rb") as heard:
-            heard.seek(self.start)
-            samples = array.array("h", heard.read(self.written() - self.start))
+        with open(self.path, "rb") as recorded:
+            recorded.seek(self.start)
+            samples = array.array("h", recorded.read(self.written() - self.start))
         return tuple(max(map(abs, samples[side::2]) or [0]) / 32768.0 for side in (0, 1))
 
 
-def settle():
+def wait_for_mixer():
     """Yield this to wait until everything that has been mixed so far is in the file."""
-    return Ear().wait(0.05)
+    return Recording().wait(0.05)

@@ -1,6 +1,6 @@
 """Lets a game check what it draws. The game is a generator, which waits at each yield:
 
-    def story():
+    def scenario():
         text = render.text("Hello")
         seen = yield playing.look()        # a Picture of the next frame
         print "%06x" % seen.at(3, 4)
@@ -9,7 +9,7 @@
         yield chapter()                    # runs another generator to its end
 
     def start():
-        playing.play(story())
+        playing.play(scenario())
 
 kivo.xml must list the engine's own resources last: <folder root="%APP_DIR%/assets"/>.
 """
@@ -99,10 +99,10 @@ def until(condition, text=None):
         print text
 
 
-def play(story):
-    """Runs the story, one step per logic frame, and then ends the game. Hides the statistics on the screen."""
+def play(scenario):
+    """Runs the scenario, one step per logic frame, and then ends the game. Hides the statistics on the screen."""
     game3d.show_render_info(False)
-    stack = [story]  # the running generators, and on top the Wait of the innermost one, if it waits
+    stack = [scenario]  # the running generators, and on top the Wait of the innermost one, if it waits
 
     def step():
         result = None
@@ -112,16 +112,16 @@ def play(story):
             wait = stack.pop()
             result = wait.result(wait.calls[0])
         try:
-            wanted = stack[-1].send(result)
-            if wanted:
-                stack.append(wanted)
+            yielded = stack[-1].send(result)
+            if yielded:
+                stack.append(yielded)
         except StopIteration:
             stack.pop()
         except Exception:
             print "[ERROR] " + traceback.format_exc()
             sys.exit(1)
         if not stack:
-            print "The story is over."
+            print "The scenario is over."
             del render.logic
             sys.exit()
 

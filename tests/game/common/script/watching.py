@@ -5,7 +5,7 @@ import playing
 from math3d import vector
 from playing import until
 
-# Pixels near the top and the bottom of the model and the sprite that `put_up` shows, in a window of 48 x 24.
+# Pixels near the top and the bottom of the model and the sprite that `show_texture` shows, in a window of 48 x 24.
 ON_MODEL, ON_SPRITE = ((24, 6), (24, 18)), ((40, 13), (40, 18))
 
 
@@ -27,7 +27,7 @@ def letter(color):
     return {"100": "r", "010": "g", "001": "b", "111": "w", "000": "."}.get(levels, "?")
 
 
-def until_seen(places, letters):
+def until_shown(places, letters):
     """Yield this to wait until the screen has these colors at these positions."""
     last = None
     while last != letters:
@@ -38,7 +38,7 @@ def until_seen(places, letters):
         last = now
 
 
-def put_up(texture):
+def show_texture(texture):
     """Shows the texture on a model in a scene, and on a sprite of the UI in front of it. Needs the sample's cinema."""
     import world
     from zidaruz import cc

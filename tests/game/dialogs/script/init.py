@@ -4,7 +4,7 @@ import game3d
 import playing
 
 
-def story():
+def scenario():
     typed = playing.Wait()
     game3d.set_inputview_location(-2 ** 31, 2 ** 31 - 1, 2 ** 31 - 1, 2 ** 31 - 1)
     game3d.show_inputview("first", 0, typed)
@@ -27,4 +27,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

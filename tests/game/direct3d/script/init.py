@@ -21,7 +21,7 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
 def put(canvas, effect, x):
@@ -34,12 +34,12 @@ def put(canvas, effect, x):
     return image
 
 
-def tell(moment):
+def print_pixels(moment):
     seen = yield playing.look()
     print moment, seen.width, "pixels across:", seen.count(0xffff00), "yellow,", seen.count(0xffffff), "white"
 
 
-def story():
+def scenario():
     print "Device", game3d.get_render_device(), render.get_adapter_info()[5]
     canvas = world2d.canvas()
     images = [put(canvas, "own.kfx", 4)]
@@ -48,7 +48,7 @@ def story():
     scene.addChild(sprite)
     cc.Director.getInstance().replaceScene(scene)
     yield
-    yield tell("At first")
+    yield print_pixels("At first")
     files = [name for folder, _, names in os.walk("res/effect_cache") if "own" in folder for name in names]
     print "Cached:", [name[-5:] for name in files], "by a translator:", device_rig.count_translations() > 0
 
@@ -56,12 +56,12 @@ def story():
     render.on_device_restored = restored
     device_rig.lose(3, 1)
     yield restored
-    yield tell("After a loss")
+    yield print_pixels("After a loss")
 
     game3d.set_window_size(64, 32, 32, game3d.WINDOW_TYPE_NORMAL)
     canvas.view_region_size, canvas.view_region_center = vector2(64, 32), vector2(32, 16)
     yield
-    yield tell("After a change of size")
+    yield print_pixels("After a change of size")
 
     images.append(put(canvas, "broken.kfx", 10))
     yield playing.look()

@@ -24,16 +24,16 @@ def init(argument):
 def start():
     first_game.start()
     assert abs(first_game.camera.position) > 6  # in front of all, also for an example that takes over render.logic
-    reader.begin(story())
+    reader.begin(scenario())
 
 
-def story():
+def scenario():
     order = "clicked" if game3d.get_render_device() == game3d.DEVICE_D3D9 else "listed"
     with open("examples/%s.txt" % order) as pages:
         for page in pages.read().split("\n"):
             if page not in ELSEWHERE:
                 yield read(page)
-    yield reader.knock("everything")
+    yield reader.press_button("everything")
     print "All examples have run."
 
 
@@ -43,8 +43,8 @@ def read(page):
     own.make(page, reader.names)
     for path in paths:
         yield reader.paste(page, path, made_here)
-    for told in pictures, promises, recipes:
-        for promise in told.OF_PAGES.get(page, ()):
+    for module in pictures, promises, recipes:
+        for promise in module.OF_PAGES.get(page, ()):
             yield reader.show(promise)
     if any("ui." in open(path).read() for path in paths):
-        yield reader.knock(page)
+        yield reader.press_button(page)

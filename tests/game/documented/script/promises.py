@@ -277,7 +277,7 @@ def banner(scene, camera, banner, **names):
 
 def banner_creaks_and_glides(game3d, world, scene, banner, **names):
     creaks = []
-    banner.register_anim_key_event("sway", "creak", lambda *told: creaks.append(told))
+    banner.register_anim_key_event("sway", "creak", lambda *arguments: creaks.append(arguments))
     banner.play_animation("sway")
     copy_banner("glide", lambda text: text.replace("banner.gis", "glide.gis"))
     glider = world.model("glide.gim", scene)
@@ -587,15 +587,15 @@ def press(message, x, y):
 def clicks(cc, ui, choice, row, **names):
     leave_only(ui, choice)
     choice.setPosition(0, 0)
-    told = []
+    titles = []
     yield playing.look()
     place = row.convertToWorldSpace(cc.Vec2(4, 4))
     place = int(place.x), int(place.y)
     for down in 513, 516:
         yield press(down, *place)
         yield press(down + 1, *place)
-        told.append(row.getTitleText())
-    assert told == ["left", "right"], told
+        titles.append(row.getTitleText())
+    assert titles == ["left", "right"], titles
     for above, lights in (0, True), (24, False):
         yield press(512, place[0], place[1] + above)
         assert row.isHighlighted() == lights, above

@@ -1,6 +1,7 @@
-"""A reader with one game, that of docs/first-game.md, to which he adds every example that he comes by. An example must run, tell
-no error, and take nothing away: what the first game has made is there and in view, its camera goes round and its button knocks;
-and each name stands for what it stood for, or at least, if no function needs it, for another thing of that kind."""
+"""Simulates a reader who adds every example of the documentation to one game, that of docs/first-game.md. An example must run
+without errors, and must not break the game: the objects of the first game still exist and are visible, its camera still moves in
+a circle, and its button still works. Global names keep their values. If no function uses a name, it can get another value of the
+same type."""
 import dis
 import math
 import traceback
@@ -21,8 +22,8 @@ names = vars(first_game)
 
 
 class Calls(object):
-    """The one function in `render.logic`, `render.render`, or `render.post_world_render`. It calls those of all examples, as the page
-    "How do I ..." suggests."""
+    """Replaces `render.logic`, `render.render`, or `render.post_world_render`. Calls the functions that the examples have
+    set there, as the page "How do I ..." suggests."""
     def __init__(self, name):
         self.name, self.functions = name, []
 
@@ -42,9 +43,9 @@ class Calls(object):
 
 
 calls = [Calls(name) for name in ("logic", "render", "post_world_render")]
-errors = []    # what the client has told since the last example
-excused = []   # the errors of pages whose service nobody offers here
-told = []
+errors = []    # logged since the last example
+excused = []   # expected errors of pages that need a missing service
+reported = []
 EXCUSES = {
     "live-streams": "Load video error",
     "streaming-bridge": "Ruvo",
@@ -52,26 +53,26 @@ EXCUSES = {
 
 
 def begin(examples):
-    """The game has started, and goes on while the examples come."""
-    global story
+    """Call this when the game has started. It continues while the examples are added."""
+    global scenario
     for call in calls:
         call.adopt()
     playing.play(examples)
-    story = render.logic
+    scenario = render.logic
     calls[0].adopt()
-    for name in MODULES:  # the examples leave imports to the reader
+    for name in MODULES:  # the examples do not contain these imports
         names[name] = __import__(name)
     exec "from math3d import matrix, vector2; from zidaruz import cc, ccui" in names
-    names["ui"].retain()  # whatever an example shows in its place
-    game.on_error = game.on_warning = hear
+    names["ui"].retain()  # must survive if an example shows another scene
+    game.on_error = game.on_warning = on_error
 
 
-def hear(text):
+def on_error(text):
     errors.append(text)
 
 
 def paste(page, path, made_here):
-    """Adds the example to the end of init.py, or to game.py if it says so, and looks whether all is still there."""
+    """Adds the example to the end of init.py, or to game.py if it says so. Then checks that the game still works."""
     print "--", path
     excused.extend([EXCUSES[page]] if page in EXCUSES else [])
     with open(path) as text:
@@ -89,32 +90,33 @@ def paste(page, path, made_here):
         call.adopt()
     for _ in range(3):
         yield
-    complain(path, list(missing()) + [error for error in errors if not any(excuse in error for excuse in excused)])
+    unexpected = [error for error in errors if not any(excuse in error for excuse in excused)]
+    print_problems(path, list(missing()) + unexpected)
     del errors[:]
 
 
-def complain(path, complaints):
-    """Tells what is wrong since this example."""
-    global told
-    for complaint in complaints:
-        if complaint not in told:
-            print "Complaint:", path, complaint
-    told = complaints
+def print_problems(path, problems):
+    """Prints the problems that did not exist before this example."""
+    global reported
+    for problem in problems:
+        if problem not in reported:
+            print "Complaint:", path, problem
+    reported = problems
 
 
 def taken(before):
-    """The names that are of another kind now, or functions, or used by functions of before."""
+    """Yields names with a new value, if the type has changed, or if the old value is a function or used by one."""
     functions = [value for value in before.values() if isinstance(value, types.FunctionType)]
     used = set(name for function in functions for name in globals_of(function.func_code))
     for name, value in sorted(before.items()):
         if names.get(name) is not value and value is not None:
-            is_number = isinstance(value, (int, float))  # as loops leave behind
+            is_number = isinstance(value, (int, float))  # for example a loop variable
             if name in used or value in functions or not is_number and type(names.get(name)) is not type(value):
                 yield name
 
 
 def globals_of(code):
-    """The names of the module that the code reads."""
+    """Yields the global names that the code reads."""
     at = 0
     while at < len(code.co_code):
         operation = ord(code.co_code[at])
@@ -124,7 +126,7 @@ def globals_of(code):
 
 
 def missing():
-    """What is no longer as the first game has made it."""
+    """Yields a description of everything that the first game has made and that has changed. Restores some of it."""
     scene, camera, hero, ui = [names[name] for name in ("scene", "camera", "hero", "ui")]
     director = names["cc"].Director.getInstance()
     if names["world"].get_active_scene() is not scene:
@@ -150,8 +152,8 @@ def missing():
             yield "puts %s where the hero stands" % model.get_file_path()
 
 
-def knock(page):
-    """Presses the game's button, whose function then hears it."""
+def press_button(page):
+    """Presses the game's button, and checks that its function is called."""
     heard, names["knock"] = names["knock"], playing.Wait()
     place = desktop.words(80, render.get_viewport_size()[1] - 36)
     for message in (0x200, 0, place), (0x201, 1, place), (0x202, 0, place):
@@ -164,8 +166,8 @@ def knock(page):
 
 
 def show(promise):
-    """Looks at what a page says of its examples, while the game stands still. Who asks for a `stage` gets a scene with nothing but a
-    crate in front of the camera `view`, and who does not ask for `ui` sees nothing of that."""
+    """Checks what a page says about its examples, while the game is paused. If the function has the parameter `stage`, it
+    gets a scene that only contains a crate in front of the camera `view`. Without the parameter `ui`, the UI is hidden."""
     import world
     from zidaruz import cc
     print "--", promise.__name__
@@ -173,7 +175,7 @@ def show(promise):
     scene, hero, director = names["scene"], names["hero"], cc.Director.getInstance()
     held = [call.functions for call in calls]
     for call in calls:
-        call.functions = [function for function in call.functions if function is story]
+        call.functions = [function for function in call.functions if function is scenario]
     values = scene.background_color, scene.ambient_color, hero.transformation
     overlays = [value for value in names.values() if type(value).__name__ in ("text", "canvas") and value.visible]
     for overlay in overlays:
@@ -200,7 +202,7 @@ def show(promise):
         call.functions = functions
         setattr(render, call.name, call)
     yield
-    del errors[:]  # some promises are of errors
+    del errors[:]  # some promises are about errors
 
 
 def set_stage(world):

@@ -19,7 +19,7 @@ class Level(object):
         self.thing = thing
         tied.append((how, weakref.ref(self)))
 
-    def hear(self, *arguments):
+    def on_event(self, *arguments):
         pass
 
     def fail(self):
@@ -31,7 +31,7 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
 def tie(title, member, owner, reach):
@@ -44,7 +44,7 @@ def tie(title, member, owner, reach):
         for place in range(len(form)):
             level = Level(title, owner())
             given = [make() for make in form]
-            given[place] = level.hear
+            given[place] = level.on_event
             if careless.attempt(reach, (level.thing, given)):
                 tied.pop()
 
@@ -101,7 +101,7 @@ def callbacks():
     def moving(level):
         scene, model = world.scene(), world.model("robot/robot.gim", None)
         scene.add_object(model)
-        model.move_to(vector(9, 0, 0), 0.001, level.hear)
+        model.move_to(vector(9, 0, 0), 0.001, level.on_event)
         return scene
 
     def animated(level):
@@ -109,7 +109,7 @@ def callbacks():
         tree = model.get_animator().CreateNode("Blend")
         leaf = tree.AddChild(model.get_animator().CreateNode("Source"))
         node = model.get_animator().CreateNode("Source")
-        node.SetExitTimeCallback(0.5, level.hear)
+        node.SetExitTimeCallback(0.5, level.on_event)
         tree.AddChild(node)
         model.get_animator().SetAnimationTree(tree)
         return model, leaf
@@ -120,11 +120,11 @@ def callbacks():
 
     def outside(level):
         model = world.model("robot/robot.gim", None)
-        model.lod_callback = level.hear
+        model.lod_callback = level.on_event
         return model
 
     def timed(level):
-        return _timer.WeakTimerPersist(9, level.hear)
+        return _timer.WeakTimerPersist(9, level.on_event)
 
     return [moving, animated, failed, outside, timed]
 
@@ -140,7 +140,7 @@ def drop():
     del tied[:]
 
 
-def story():
+def scenario():
     yield careless.gather()
     for fill in contents():
         holder, held = fill()
@@ -156,7 +156,7 @@ def story():
     for kind in kinds:
         heirs = [made for made in kinds if made in careless.makers and issubclass(made, kind)]
         for title in careless.walk(kind, careless.makers[heirs[0]], tie) if heirs else ():
-            careless.note(title)
+            careless.write_journal(title)
         count += len(tied)
         yield drop()
     print "Tied in many ways:", count > 100

@@ -28,7 +28,7 @@ def init(argument):
 def start():
     global world
     import world
-    playing.play(story())
+    playing.play(scenario())
 
 
 def read(path):
@@ -111,7 +111,7 @@ def deferred():
     crate.destroy()
 
 
-def letting_go(make, change):
+def release_first(make, change):
     """Follows docs/editing.md: releases all objects that use the file, and edits it then."""
     made = []
 
@@ -129,7 +129,7 @@ def models():
     held = make()
     yield look()
     held.destroy()
-    made, change = letting_go(make, lambda colour: write_shader("common/shader/model", colour))
+    made, change = release_first(make, lambda colour: write_shader("common/shader/model", colour))
     yield edit("a model's shader", change)
     made.pop().destroy()
     for name, content in originals.items():
@@ -153,12 +153,12 @@ def effects():
     for name in "common/shader/sfx.ps", "common/shader/sfx_gl.ps":
         write(name, originals[name])
     world.reload_sfx_technique()
-    made, change = letting_go(make, lambda colour: write("flat.sfx", PICTURE % parts(colour)))
+    made, change = release_first(make, lambda colour: write("flat.sfx", PICTURE % parts(colour)))
     yield edit("an effect", change)
     made.pop().destroy()
 
 
-def pictures():
+def textures():
     """Edits the crate's texture, and then the name of the texture in its material."""
     paint = read("yard/crate.mtg")
     write_picture("paint.tga", 0x808080)
@@ -179,7 +179,7 @@ def pictures():
         write_picture("%06x.tga" % colour, colour)
         write("yard/crate.mtg", paint.replace("yard/crate.png", "%06x.tga" % colour))
 
-    made, change = letting_go(make, choose)
+    made, change = release_first(make, choose)
     yield edit("a model's materials", change)
     made.pop().destroy()
 
@@ -234,12 +234,12 @@ def torches():
     print "and all of a row that is undone and redone:", len(row) == 300
 
 
-def story():
+def scenario():
     global scene
     scene = enter()
     for cached in True, False:  # the reloads must work with and without this cache
         render.enable_technique_cache(cached)
         for chapter in stages, effects, deferred:
             yield chapter()
-    for chapter in models, pictures, shapes, rooms, torches:
+    for chapter in models, textures, shapes, rooms, torches:
         yield chapter()

@@ -18,11 +18,11 @@ def start():
     scene.background_color = 0xff000000
     scene.create_camera(True)
     world.set_active_scene(scene)
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
-    for chapter in making, ending, emitting, beaming, flaring, mistreating:
+def scenario():
+    for chapter in making, ending, emitters, beams, lens_flares, extreme_arguments:
         yield chapter()
 
 
@@ -85,7 +85,7 @@ def ending():
     show("scene.get_sfxes()[1:]")
 
 
-def emitting():
+def emitters():
     for on_gpu, merges, picture in (False, False, "cpu.png"), (True, True, "gpu.png"):
         world.enable_gpu_particle(on_gpu)
         world.set_is_sfx_merge_render(merges)
@@ -111,7 +111,7 @@ def emitting():
         fire.destroy()
 
 
-def beaming():
+def beams():
     world.enable_gpu_polytube(True)
     robot = world.model("robot/robot.gim", scene)
     robot.position = vector(3, 0, 10)
@@ -144,7 +144,7 @@ def beaming():
             robot.destroy()
 
 
-def flaring():
+def lens_flares():
     lamp = world.sfx("dazzle/lamp.sfx", scene=scene)
     lamp.frame_rate = 1e-6
     lamp.position = vector(2.2, 0, 10)  # the track begins 2.2 to the left of the lamp
@@ -159,7 +159,7 @@ def flaring():
     lamp.destroy()
 
 
-class Evil(object):
+class ActingNumber(object):
     def __init__(self, action):
         self.action = action
 
@@ -174,19 +174,19 @@ class Evil(object):
         self.action()
 
 
-def mistreating():
+def extreme_arguments():
     nan = float("nan")
     for name in set(dir(world.sfx)) - set(dir(world.camera)):
         for is_child in False, True:
             for count in range(5):
                 own = world.scene()
                 own.create_camera(True)
-                for value in None, -1, 7, 2 ** 70, nan, 1e38, "late", vector(nan, 0, 1e38), repr, Evil:
+                for value in None, -1, 7, 2 ** 70, nan, 1e38, "late", vector(nan, 0, 1e38), repr, ActingNumber:
                     top = world.sfx("brief.sfx", scene=own)
                     thing = own.get_sfx("late") if is_child else top
-                    thing.register_event(len, Evil(lambda top=top: top.valid and top.destroy()))
-                    if value is Evil:
-                        value = Evil(lambda top=top: top.valid and top.destroy() or game3d.clear_garbage())
+                    thing.register_event(len, ActingNumber(lambda top=top: top.valid and top.destroy()))
+                    if value is ActingNumber:
+                        value = ActingNumber(lambda top=top: top.valid and top.destroy() or game3d.clear_garbage())
                     try:
                         member = getattr(world.sfx, name)
                         member(thing, *[value] * count) if callable(member) else setattr(thing, name, value)

@@ -3,6 +3,6 @@ import init
 
 def on_exit():
     print "ended as ever"
-    init.tell("sleep 1.5; kill -s TERM $0")
+    init.run_later("sleep 1.5; kill -s TERM $0")
     while True:
         pass

@@ -15,7 +15,7 @@ def init(argument):
 def start():
     global world
     import world
-    playing.play(story())
+    playing.play(scenario())
 
 
 def add(path, place, scale, casts=True):
@@ -25,7 +25,7 @@ def add(path, place, scale, casts=True):
     return model
 
 
-def settle(home, *caster_info):
+def build_scene(home, *caster_info):
     global scene, sun
     scene = world.scene()
     scene.ambient_color = 0xff202020
@@ -52,10 +52,10 @@ def changes(before, after):
     return len([1 for a, b in zip(before.pixels, after.pixels) if abs((a >> 8 & 255) - (b >> 8 & 255)) > 24])
 
 
-def story():
+def scenario():
     for away in 0, 700, 10000:
         for caster_info in (20, 26), (0, 0):
-            settle(vector(away, 0, away / 2), *caster_info)
+            build_scene(vector(away, 0, away / 2), *caster_info)
             found, lit = [], []
             for hour in HOURS:
                 shine(hour)

@@ -19,13 +19,13 @@ def init(argument):
 def start():
     global world
     import world
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
-    yield small_things()
+def scenario():
+    yield objects()
     yield carried_camera()
-    yield landscape()
+    yield terrain_scene()
     print "Looks wrong:", wrong
 
 
@@ -47,11 +47,11 @@ def check(what, place=PLACE):
                 wrong.append("%s from %s in mode %d" % (what, side, fog[1]))
 
 
-def small_things():
+def objects():
     enter(world.scene())
     for deferred in False, True:
         render.enable_defered_lighting(deferred)
-        for make in crate, robot, blot, planar_shadow, primitives, decal, puffs, flock:
+        for make in crate, robot, round_shadow, planar_shadow, primitives, decal, puffs, flock:
             things = make()
             for frame in range(20):  # effects need time to start
                 yield
@@ -86,7 +86,7 @@ def robot():
     return [world.model("robot/robot.gim", scene)]
 
 
-def blot():
+def round_shadow():
     bearer = world.model("robot/robot.gim", scene)
     bearer.add_shadow_round(True, (3, 3))
     return [bearer]
@@ -126,7 +126,7 @@ def flock():
     return effect("magic/flock.sfx")
 
 
-def landscape():
+def terrain_scene():
     enter(world.scene("meadow/meadow.scn"))
     scene.terrain_range, scene.vegetation_enable, scene.viewer_position = 50, True, PLACE
     while scene.get_progress() < 1:

@@ -62,7 +62,7 @@ def write_effect_cache(path):
     render.create_effect_cache({}, os.path.basename(os.path.dirname(path)), "effects.xml")
 
 
-def story():
+def scenario():
     packs = [C_file.get_res_file("Packs/%04d/text.txt" % number, "") for number in range(2000)]
     print "every archive is there:", packs == map(str, range(2000))
     for name in "Data/base.txt", "data/base.txt", "DATA/PATCH.TXT", "data/карта.txt", "data/none.txt":
@@ -86,4 +86,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

@@ -22,7 +22,8 @@ def start():
     print "plug-ins load:", set(game3d.load_plugin(name + ".dll") for name in PLUGINS)
     show("game3d.load_plugin('render.dll')")
     game3d.activate_timer(game3d.register_timer(20.0, on_timer), True)
-    steps = started, sized, full_screen, windowed, by_render, back, as_large, desktop, dialogs, measured, game3d.exit
+    steps = started, sized, full_screen, windowed, by_render, back, restore_size, desktop, dialogs, measured, \
+        game3d.exit
     render.logic = Steps(10, *steps)
 
 
@@ -68,7 +69,7 @@ def back():
     game3d.set_window_size(640, 480, 32, game3d.WINDOW_TYPE_FULLSCREEN)
 
 
-def as_large():
+def restore_size():
     game3d.set_window_size(1024, 768, 32, game3d.WINDOW_TYPE_NORMAL)
 
 
@@ -92,12 +93,12 @@ def desktop():
 
 
 def dialogs():
-    def tell(name):
+    def print_call(name):
         return lambda *arguments: show("%r, %r" % (name, arguments))
     # Nobody sits before this screen: boxes are closed at once.
     game3d.show_msg_box("Only one button")
-    game3d.show_msg_box("One button that tells", "Title", tell("ok"), None)
-    game3d.show_msg_box("Two buttons", "Title", tell("ok"), tell("cancel"))
+    game3d.show_msg_box("One button that tells", "Title", print_call("ok"), None)
+    game3d.show_msg_box("Two buttons", "Title", print_call("ok"), print_call("cancel"))
     show("game3d.pick_image_ex([], show)")
     show("game3d.play_video('a.mp4'), game3d.schedule_notice(), game3d.get_network_type(), game3d.get_info_plist('a')")
     show("game3d.get_app_name(), game3d.get_battery_level(), len(game3d.get_ip_infos())")

@@ -20,7 +20,7 @@ def init(argument):
 def start():
     global world
     import world
-    playing.play(story())
+    playing.play(scenario())
 
 
 def open_scene():
@@ -41,7 +41,7 @@ class Listener(object):
     def __init__(self, act=lambda model: None):
         self.act, self.count = act, 0
 
-    def __call__(self, model, *told):
+    def __call__(self, model, *arguments):
         self.count += 1
         self.act(model)
 
@@ -81,13 +81,13 @@ def walk(name, frame_time):
         print "%s: %s" % (name, "each " + what if count == int(passed) else "%d of %d" % (count, passed))
 
 
-def story():
+def scenario():
     for name, frame_time in FRAMES:
         yield walk(name, frame_time)
     game3d.set_scene_delta_time(250)
     yield clap()
     yield leave()
-    print "The story is over."
+    print "The scenario is over."
 
 
 def clap():

@@ -13,7 +13,7 @@ def difference(one, other):
     return max(abs((one >> shift & 255) - (other >> shift & 255)) for shift in (0, 8, 16))
 
 
-def story():
+def scenario():
     scene = cc.Scene.create()
     cc.Director.getInstance().replaceScene(scene)
     for column, name in enumerate(PICTURES):
@@ -35,4 +35,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

@@ -20,16 +20,16 @@ def init(argument):
 def start():
     global media, network, ruvolive, voice, world, world2d
     import media, network, ruvolive, voice, world, world2d
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     game3d.single_run(os.getcwd())
     yield connect()
     voice.start_recording("res/said.amr", "amr", 5, 8000)
     yield until(lambda: os.path.getsize("res/said.amr") > 100)
 
-    film, stream = play_film(), play_stream()
+    film, stream = play_video(), play_stream()
     canvas = world2d.canvas()
     kept.append(canvas)
     for name, player in ("film", film), ("stream", stream):
@@ -44,7 +44,7 @@ def story():
     stream_scenes()
     yield
     scenes = stream_scenes()
-    play_film(), play_stream()
+    play_video(), play_stream()
     kept.extend(world.create_res_object("yard/crate.gim", world.RES_TYPE_UNKNOWN, game3d.ASYNC_LOW) for _ in range(99))
     list_named_objects()
     show("film.playing, voice.is_recording(), len(programs()) >= 2")
@@ -65,7 +65,7 @@ def connect():
     return greeted
 
 
-def play_film():
+def play_video():
     player = media.video_player_textured()
     player.open("clip.mov")
     player.start()

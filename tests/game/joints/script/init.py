@@ -22,10 +22,10 @@ def start():
     import collision
     import world
     collision.set_default_margin(0.02)  # a unit is one meter
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     for chapter in land, impact, hand:
         yield chapter()
 
@@ -46,14 +46,14 @@ def land():
     def height(place):
         return scene.terrain.get_height(place)[0]
 
-    def on_land(place):
+    def put_on_ground(place):
         return vector(place.x, height(place), place.z)
 
     for place in PLACES:
         scene.viewer_position = place
         yield until(lambda: scene.get_progress() == 1)
         body = collision.col_object(collision.BOX, vector(0.2, 0.2, 0.2))
-        body.mass, body.position = 5, on_land(place) + UP * 2
+        body.mass, body.position = 5, put_on_ground(place) + UP * 2
         scene.scene_col.add_object(body)
         lies = lambda: abs(body.position.y - height(body.position) - 0.2) < 0.05
         yield until(lies)
@@ -62,10 +62,10 @@ def land():
         print "a body lies on the land:", lies()
 
         boulder = world.model("yard/crate.gim", scene)
-        boulder.position = on_land(place + EAST * 6)
+        boulder.position = put_on_ground(place + EAST * 6)
         boulder.set_detour_attr(world.DETOUR_MODEL_GEOM, 0)
         ways.rebuild("ways")
-        way = ways.get_path("ways", on_land(place), on_land(place + EAST * 12))
+        way = ways.get_path("ways", put_on_ground(place), put_on_ground(place + EAST * 12))
         print "a way round a boulder keeps to the land:", len(way) > 3 and all(abs(p.y - height(p)) < 0.3 for p in way)
 
 
@@ -79,8 +79,8 @@ def impact():
     robot = world.model("robot/robot.gim", scene)
     robot.position, robot.scale = vector(-60, 20, 0), vector(10, 10, 10)  # only deep contacts make a sound
     robot.physics_enable = True
-    yield hearing.settle()
-    ear = hearing.Ear()
+    yield hearing.wait_for_mixer()
+    ear = hearing.Recording()
     yield ear.wait(0.1)
     print "the robot falls: %.1f %.1f" % ear.levels()
     robot.apply_linear_velocity(vector(300, -600, 0))

@@ -32,7 +32,7 @@ def init(argument):
 def start():
     import render
     game3d.set_scene_delta_time(SPEED * 1000.0 / game3d.get_frame_rate())
-    playing.play(story())
+    playing.play(scenario())
     play_on = render.logic
 
     def step():
@@ -41,7 +41,7 @@ def start():
     render.logic = step
 
 
-def story():
+def scenario():
     global camera, hero
     import collision
     import people
@@ -70,11 +70,11 @@ def story():
         yield arrive()
         for frame in range(60):  # objects that have been left behind are deleted little by little
             yield
-        watch.end_round()
+        watch.finish_round()
         scene.viewer_position = hero.position
         yield arrive()
     watch.end()
-    print "What was wrong in %d seconds: %s" % (round(played), watch.complaints)
+    print "What was wrong in %d seconds: %s" % (round(played), watch.problems)
 
 
 def arrive():
@@ -93,7 +93,7 @@ def pass_time(seconds, *steps):
         is_there, end = lambda: land.surrounds(land.scene.viewer_position), time.time() + PATIENCE
         yield playing.until(lambda: is_there() or time.time() > end)
         if not is_there():
-            watch.complain("the land is not there yet")
+            watch.report("the land is not there yet")
 
 
 def look(eye, target):
@@ -122,14 +122,14 @@ def walk(number, hour):
         yield pass_time(19, hero.step, scout.step, follow, lambda seconds: scene.update_viewer(viewer, scout.position))
         yield playing.save("%d_walk%d.png" % (number, part))
         if hours.is_misty() != (air == "mist"):
-            watch.complain("the mist does not come and go")
+            watch.report("the mist does not come and go")
 
     place = scout.position
     scout.model.destroy()
     scene.remove_viewer(viewer)
     yield arrive()
     if land.has_anything(place):
-        watch.complain("something is left where the scout was")
+        watch.report("something is left where the scout was")
 
 
 def fight(number):
@@ -179,7 +179,7 @@ def fly(number):
     def step(seconds):
         flight["way"] += seconds / 40
         places = [at(flight["way"] + ahead) for ahead in (0, 0.025, 0.05)]
-        wanted = max(land.on_land(place).y for place in places) + 12
+        wanted = max(land.put_on_ground(place).y for place in places) + 12
         flight["height"] += (wanted - flight["height"]) * min(seconds, 1)
         eye, target = places[0], places[-1]
         eye.y, target.y = flight["height"], flight["height"] - 6

@@ -32,7 +32,7 @@ def height(place):
     return scene.terrain.get_height(place)[0]
 
 
-def on_land(place):
+def put_on_ground(place):
     return vector(place.x, height(place) or 0, place.z)
 
 

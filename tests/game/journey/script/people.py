@@ -21,7 +21,7 @@ class Walker(object):
     def stand(self, place):
         ground = land.height(place)
         if ground is None:
-            return watch.complain("%s has no ground under his feet" % self.name)
+            return watch.report("%s has no ground under his feet" % self.name)
         self.model.set_placement(vector(place.x, ground, place.z), self.heading, land.UP)
 
     def face(self, place):
@@ -34,7 +34,7 @@ class Walker(object):
     def go(self, goal):
         self.way = list(land.scene.scene_detour.get_path(land.WAYS, self.position, goal) or [])[1:]
         if not self.way or (self.way[-1] - goal).length > 3:
-            watch.complain("%s finds no way" % self.name)
+            watch.report("%s finds no way" % self.name)
 
     def step(self, seconds):
         left = self.speed * seconds
@@ -73,8 +73,8 @@ class Foe(Walker):
 
     def vanish(self):
         hip = self.model.get_bone_matrix("hip", world.SPACE_TYPE_WORLD).translation
-        if not -0.2 < hip.y - land.on_land(hip).y < 1.2:
-            watch.complain("a foe does not lie on the ground")
+        if not -0.2 < hip.y - land.put_on_ground(hip).y < 1.2:
+            watch.report("a foe does not lie on the ground")
         self.model.destroy()
 
 

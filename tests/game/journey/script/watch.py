@@ -1,14 +1,14 @@
 # Collects problems that a player would notice, immediately or after some hours.
 import measuring
 
-complaints = {}  # the number of times, by text
+problems = {}  # the number of times, by text
 frames = []      # processor time of the main thread in this round, in milliseconds
 heaps = []       # heap in megabytes after each round
 last = 0
 
 
-def complain(text):
-    complaints[text] = complaints.get(text, 0) + 1
+def report(text):
+    problems[text] = problems.get(text, 0) + 1
 
 
 def step():
@@ -19,7 +19,7 @@ def step():
     last = now
 
 
-def end_round():
+def finish_round():
     """Call where no terrain is loaded. The first two rounds are slower, because much is loaded for the first time."""
     frames.sort(reverse=True)
     slowest, slow = frames[len(frames) / 500], frames[len(frames) / 50]
@@ -27,7 +27,7 @@ def end_round():
     heaps.append(measuring.heap_in_use() >> 10)
     print "round %d: %d MB; one frame in 500 took %d ms, one in 50 %d" % (len(heaps), heaps[-1], slowest, slow)
     if len(heaps) > 2 and slowest > 8 * slow:
-        complain("some frames are far beyond the others")
+        report("some frames are far beyond the others")
 
 
 def end():
@@ -36,4 +36,4 @@ def end():
     with open("kivo.xml") as settings:
         kept = 200 if 'EnableRenderThread="true"' in settings.read() else 32
     if min(heaps[2:]) > max(heaps[:2]) + kept:
-        complain("the memory grows")
+        report("the memory grows")

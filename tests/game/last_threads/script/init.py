@@ -28,7 +28,7 @@ def save():
     print "The save is whole"
 
 
-class Talkative(threading.Thread):
+class LateThread(threading.Thread):
     def _Thread__stop(self):
         threading.Thread._Thread__stop(self)  # a thread that joins this one continues now
         time.sleep(0.2)
@@ -70,7 +70,7 @@ def write():
 farewells = ["Farewell"]
 
 
-def bid_farewell():  # runs once, while daemon threads are still working
+def say_farewell():  # runs once, while daemon threads are still working
     lines.put(farewells.pop())
     lines.join()
 
@@ -80,12 +80,12 @@ def init(argument):
 
 
 def start():
-    Talkative(target=save).start()
+    LateThread(target=save).start()
     for name, target in (("Busy", work), ("Deaf", ignore), ("Waiting", Queue.Queue().get)):
         threading.Thread(target=target, name=name).start()
     for target in write, tick, Queue.Queue().get:
         worker = threading.Thread(target=target)
         worker.daemon = True
         worker.start()
-    sys.exitfunc = bid_farewell
+    sys.exitfunc = say_farewell
     sys.exit()

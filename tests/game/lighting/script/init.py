@@ -15,10 +15,10 @@ def init(argument):
 def start():
     global world
     import world
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     show("world.set_veg_hitter_enable(True), world.get_veg_hitter_enable()")
     for chapter in shadows, shadows_of_deferred_lighting, planar_shadows, garden:
         yield chapter()
@@ -37,7 +37,7 @@ def add_slabs(position, scale):
     return slabs
 
 
-def tell(moment):
+def print_light(moment):
     seen = yield playing.look()
     places = [vector(x, 0, 0) for x in -30, 30]
     print moment + ":", ["lit" if seen.at(*camera.world_to_screen(place)) & 0xff > 60 else "dark" for place in places]
@@ -50,20 +50,20 @@ def shadows():
     ground.receive_shadow = roof.cast_shadow = True
     sun = scene.create_light(world.LIGHT_TYPE_DIRECTION)
     sun.direction = vector(1, -1, 0)
-    yield tell("no shadow")
+    yield print_light("no shadow")
     sun.enable_shadow = True
-    yield tell("a new light's")
+    yield print_light("a new light's")
     sun.set_shadow_caster_info(0, 0)
     sun.direction, sun.shadow_quality = vector(-1, -1, 0), world.SHADOWMAP_QUALITY_HIGH
-    yield tell("fitted to the view")
+    yield print_light("fitted to the view")
     render.enable_defered_lighting(True)
-    yield tell("deferred")
+    yield print_light("deferred")
     render.enable_defered_lighting(False)
     roof.position = vector(float("nan"), 0, 0)
-    yield tell("without a caster")
+    yield print_light("without a caster")
     roof.position = vector(0, 30, 0)
     sun.set_shadow_caster_info(float("nan"), float("inf"))
-    yield tell("fitted to nonsense")
+    yield print_light("fitted to nonsense")
 
 
 def shadows_of_deferred_lighting():
@@ -71,11 +71,11 @@ def shadows_of_deferred_lighting():
         '<file><light Usage="33" DeferedShadowEnable="true" Direction="-1,-1,0"/></file>')
     sun.enable_lit = sun.enable_shadow = False
     late = world.light("late.xml", scene) # without a reference it would be deleted immediately
-    yield tell("only lit")
+    yield print_light("only lit")
     render.enable_defered_lighting(True)
-    yield tell("also shaded")
+    yield print_light("also shaded")
     render.enable_defered_lighting(False)
-    yield tell("only lit again")
+    yield print_light("only lit again")
 
 
 def planar_shadows():

@@ -8,7 +8,7 @@ import playing
 import render
 from math3d import vector2
 from playing import Wait, show
-from watching import programs, until, until_seen
+from watching import programs, until, until_shown
 
 PLACES = (1, 1), (14, 14), (24, 8)  # the top and the bottom of one image, and a point on another image
 kept = []  # these still exist when the game ends
@@ -23,10 +23,10 @@ def start():
     global ruvolive
     import ruvolive
     os.putenv("SDL_DISKAUDIOFILE", "played.raw")  # for the player programs; the client writes to another file
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     for chapter in types, messages, watching, failures, ending:
         yield chapter()
 
@@ -70,13 +70,13 @@ def watching():
     yield start("clip.mov", 8, ["error", "video_ready", "seek_complete", "video_complete"])
     yield start("short.mp4", 24, ["error", "video_ready"])
     (player, _), (other, _) = kept
-    yield until_seen(PLACES, "rbw")
+    yield until_shown(PLACES, "rbw")
     show("player.duration, player.fetch_data_provider().size, len(programs())")
     player.seek_to(1200)
-    yield until_seen(PLACES, "gbw")
+    yield until_shown(PLACES, "gbw")
     yield until(lambda: player.current_position == 1200)
     player.set_volume(0.5)
-    ear = hearing.Ear("played.raw")
+    ear = hearing.Recording("played.raw")
     player.resume()
     yield until(lambda: told[-1] == "video_complete")
     print "heard: %.2f %.2f" % ear.levels()
@@ -85,7 +85,7 @@ def watching():
     player.stop()
     player.play_vod("short.mp4")
     yield until(lambda: len(told) == 5)
-    yield until_seen(PLACES, "www")
+    yield until_shown(PLACES, "www")
     show("told[4:], player.duration")
     del kept[:]
     player = other = None

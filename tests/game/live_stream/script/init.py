@@ -7,7 +7,7 @@ import playing
 import render
 from math3d import vector2
 from playing import Wait, show
-from watching import ON_MODEL, ON_SPRITE, put_up, until, until_seen
+from watching import ON_MODEL, ON_SPRITE, show_texture, until, until_shown
 
 PLACES = ((1, 1), (14, 14)) + ON_MODEL + ON_SPRITE  # the first two are on an image in the corner
 
@@ -20,18 +20,18 @@ def init(argument):
 def start():
     os.putenv("SDL_DISKAUDIOFILE", "played.raw")  # for the player program; the client writes to another file
     os.putenv("no_proxy", "127.0.0.1")
-    playing.play(story())
+    playing.play(scenario())
 
 
-def until_told(service, *texts):
-    def is_told():
+def until_reported(service, *texts):
+    def is_reported():
         service.write("\n")
-        told = open("told.txt").read() if os.path.exists("told.txt") else ""
-        return all(text in told for text in texts)
-    return until(is_told)
+        reports = open("told.txt").read() if os.path.exists("told.txt") else ""
+        return all(text in reports for text in texts)
+    return until(is_reported)
 
 
-def story():
+def scenario():
     import ruvolive
     import world2d
     service = os.popen("../liveservice", "w", 0)
@@ -44,21 +44,21 @@ def story():
     player.set_volume(0.5)
     yield until(player.fetch_data_provider)
     texture = render.texture("live", data_provider=player.fetch_data_provider())
-    put_up(texture)
+    show_texture(texture)
     canvas, image = world2d.canvas(), world2d.image2d(texture)
     canvas.add_object(image)
     image.width, image.height, image.position = 16, 16, vector2(8, 8)
-    yield until_seen(PLACES, "rbrbrb")
+    yield until_shown(PLACES, "rbrbrb")
     show("len(rates), rates[-1]")
-    ear = hearing.Ear("played.raw")
-    yield ear.wait(0.1)
-    yield until(lambda: ear.levels()[0] > 0.2)
-    print "heard: %.1f %.1f" % tuple(level * 2 for level in ear.levels())
+    recording = hearing.Recording("played.raw")
+    yield recording.wait(0.1)
+    yield until(lambda: recording.levels()[0] > 0.2)
+    print "heard: %.1f %.1f" % tuple(level * 2 for level in recording.levels())
 
     player.set_vbr("high")
-    yield until_seen(PLACES, "gwgwgw")
+    yield until_shown(PLACES, "gwgwgw")
     show("rates[-1], player.fetch_data_provider().size, failed.calls")
-    yield until_told(service, "http [TRACE] (PLAYER_STARTUP) sid=S1 ", "http [TRACE] (PLAYER_LOADERROR)",
+    yield until_reported(service, "http [TRACE] (PLAYER_STARTUP) sid=S1 ", "http [TRACE] (PLAYER_LOADERROR)",
                      "cdn=good stream=high vrn=S1@localhost", 'link {"cmd":791', 'link {"cmd":790')
 
     player.stop()

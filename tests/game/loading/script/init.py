@@ -16,10 +16,10 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     import world
     from zidaruz import cc
     audio.load_events("test.fev")
@@ -42,7 +42,7 @@ def story():
     def act(stop):
         ui.runAction(cc.Sequence.create([cc.DelayTime.create(LENGTH), cc.CallFunc.create(stop)]))
 
-    def get_flown():
+    def get_track_time():
         """Returns the position on the track in milliseconds."""
         return min(range(0, 10000, 20), key=lambda at: (flight.get_position(at) - camera.world_position).length)
 
@@ -52,10 +52,10 @@ def story():
         scene.attach_to_track(camera, "round.trk")
         stop = clock("timer")
 
-        def look():
+        def measure():
             stop()
-            played["track"] = get_flown() / 1000.0
-        game3d.delay_exec(LENGTH * 1000, look)
+            played["track"] = get_track_time() / 1000.0
+        game3d.delay_exec(LENGTH * 1000, measure)
         world.sfx("second.sfx", scene=scene).register_event(clock("effect"), None, False)
         audio.play_event("test/ui/tone", 1, None, clock("sound"))
 

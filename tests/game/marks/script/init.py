@@ -20,11 +20,11 @@ def start():
     scene.create_camera(True).fov = 90  # at a depth of 4, a unit is 8 pixels
     world.set_active_scene(scene)
     plain = render.texture("panel/parts.png")  # white around (68, 68)
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
-    for chapter in forms, pixels, vertices, refusals, decals, labels, mistreating:
+def scenario():
+    for chapter in shapes, pixels, vertices, wrong_arguments, decals, labels, destroying_arguments:
         yield chapter()
 
 
@@ -32,7 +32,7 @@ def square(z, *rest):
     return tuple((x, y, z) + rest for x, y in ((-1, 1), (1, 1), (1, -1), (-1, -1)))
 
 
-def forms():
+def shapes():
     shape = world.primitives(scene)
     shape.set_color(RED)
     for shape.transformed, corners in (False, square(4)), (True, ((56, 24, 0), (72, 24, 0), (72, 40, 0), (56, 40, 0))):
@@ -123,7 +123,7 @@ def vertices():
     shape.destroy()
 
 
-def refusals():
+def wrong_arguments():
     shape = world.primitives(scene)
     good = square(4, RED)
     shape.create_poly4([good])
@@ -192,7 +192,7 @@ def labels():
     show("panel.depth")
 
 
-class Evil(object):
+class DestroyingNumber(object):
     """A number whose conversion destroys an object."""
 
     def __init__(self, victim):
@@ -207,7 +207,7 @@ class Evil(object):
         return 1
 
 
-def mistreating():
+def destroying_arguments():
     def shape():
         made = world.primitives(scene)
         made.create_poly4([square(4)])
@@ -224,7 +224,8 @@ def mistreating():
         for name in vars(type(make())):
             for index in range(6):
                 thing = make()
-                value = (None, -1, nan, [(vector(nan, 1e38, 0),) * 4], Evil(thing), (Evil(thing),) * 2)[index]
+                value = (None, -1, nan, [(vector(nan, 1e38, 0),) * 4], DestroyingNumber(thing),
+                         (DestroyingNumber(thing),) * 2)[index]
                 attempts = [lambda: setattr(thing, name, value)]
                 attempts += [lambda n=n: getattr(thing, name)(1, *[value] * n) for n in range(7)]
                 for attempt in attempts + [lambda: getattr(thing, name)(value)]:

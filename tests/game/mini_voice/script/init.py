@@ -12,13 +12,13 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     import ruvomini
 
-    def hear(text):
+    def until_message(text):
         while True:
             message = ruvomini.get_message()
             if text in message:
@@ -32,10 +32,10 @@ def story():
 
     os.rename("ruvomini/fake", "ruvomini/RuvoMini")
     ruvomini.start()
-    yield hear("start-mini")
+    yield until_message("start-mini")
     ruvomini.start()
     ruvomini.control(json.dumps({"do": "report(type='echo', switch=ARGUMENTS[0])"}), 7)
-    yield hear("echo")
+    yield until_message("echo")
     ruvomini.control(json.dumps({"do": "report(players=['player %d' % i for i in range(3000)])"}), 7)
     message = ""
     while not message:
@@ -45,12 +45,12 @@ def story():
 
     ruvomini.close()
     ruvomini.start()
-    yield hear("start-mini")
+    yield until_message("start-mini")
     ruvomini.control(json.dumps({"do": "die()"}), 0)
-    yield hear("close-mini")
+    yield until_message("close-mini")
 
     # The game ends before this command is answered.
     ruvomini.start()
-    yield hear("start-mini")
+    yield until_message("start-mini")
     ruvomini.control(json.dumps({"do": "report(type='asleep'); time.sleep(1000)"}), 0)
-    yield hear("asleep")
+    yield until_message("asleep")

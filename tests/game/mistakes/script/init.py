@@ -13,7 +13,7 @@ def init(argument):
         game3d.load_plugin(plugin + ".dll")
 
 
-def lost_label():
+def missing_label():
     from zidaruz import cc
     label = cc.Label.create()
     yield
@@ -69,7 +69,7 @@ def wrong_names():
     scene.create_light(world.LIGHT_TYPE_SPOT).enable_shadow = True
 
 
-def lost_shadow():
+def missing_shadow():
     import world
     scene = world.scene()
     scene.create_camera(True)
@@ -119,7 +119,7 @@ def wrong_indices():
     print "shapes:", ball.get_fixture_length()
 
 
-def lost_picture():
+def missing_images():
     global picture
     picture = render.texture("menu/buton.png")
     from zidaruz import cc
@@ -129,12 +129,12 @@ def lost_picture():
     cc.SpriteFrame.create("menu/frmae.png", cc.Rect(0, 0, 8, 8))
 
 
-def lost_pointer():
+def missing_cursors():
     for name in "menu/atack.cur", "menu/button.png", "":
         game3d.set_sys_cursor(name)
 
 
-def lost_thread():
+def wrong_thread():
     """A worker thread creates and moves objects that only the main thread may change."""
     import world
     from zidaruz import cc
@@ -148,7 +148,7 @@ def lost_thread():
     print "made aside:", len(scene.get_models())
 
 
-def lost_font():
+def missing_font():
     from zidaruz import cc, ccui
     scene = cc.Scene.create()
     cc.Director.getInstance().runWithScene(scene)
@@ -156,7 +156,7 @@ def lost_font():
     yield
 
 
-def nothing_comes():
+def wrong_files():
     import world
     from zidaruz import cc, ccui
     ccui.Text.create("Ren\xc3\xa9"[:4], "", 20)
@@ -164,9 +164,9 @@ def nothing_comes():
     cc.GLProgram.createWithFilenames("menu/glwo.vs", "menu/glow.ps")
     scene = world.scene()
     scene.scene_detour.load_config("peolpe", "yard/robot_ways.xml")
-    game3d.register_timer(64, 100, nothing_comes)
+    game3d.register_timer(64, 100, wrong_files)
     game3d.set_gesture_property(game3d.GT_Sweep, "dir_count", 4)
-    game3d.delay_exec(0, lost_pointer())
+    game3d.delay_exec(0, missing_cursors())
 
 
 class Terminal(list):
@@ -207,12 +207,13 @@ def fail_in_every_frame():
     node.unschedule("")
     game3d.unregister_timer(timer)
 
-    def told(form):
+    def logged(form):
         return re.findall("(?m)" + form, "".join(sys.stderr))
 
-    while len(told("^ValueError")) + sum(map(int, told(r": ValueError: .* (\d+) (?:times|more)"))) < sum(calls.values()):
+    more = r": ValueError: .* (\d+) (?:times|more)"
+    while len(logged("^ValueError")) + sum(map(int, logged(more))) < sum(calls.values()):
         yield
-    names = [name for name in sorted(calls) if len(told("^ValueError: " + name)) < calls[name]]
+    names = [name for name in sorted(calls) if len(logged("^ValueError: " + name)) < calls[name]]
     sys.stderr = log
     print "counted:", names
 
@@ -232,7 +233,7 @@ def missing_items():
     sys.excepthook = sys.__excepthook__
 
 
-def last_words():
+def errors_at_exit():
     def fail():
         raise ValueError("at last")
 
@@ -255,8 +256,8 @@ def unusual_errors():
     render.post_logic = greet
     while render.post_logic:
         yield
-    told, sys.stderr = "".join(sys.stderr), log
-    print [line for line in told.splitlines() if "Error: " in line], "in", told.count("\n") // 100, "hundred lines"
+    logged, sys.stderr = "".join(sys.stderr), log
+    print [line for line in logged.splitlines() if "Error: " in line], "in", logged.count("\n") // 100, "hundred lines"
 
 
 def broken_terminal():
@@ -281,12 +282,12 @@ def typos():
         world.sfx("typos.sfx")
 
 
-MISTAKES = (wrong_names, lost_shadow, wrong_numbers, wrong_indices, lost_picture, lost_pointer, lost_thread, lost_font,
-            nothing_comes, fail_in_every_frame, missing_items, unusual_errors, broken_terminal, typos, wrong_scene,
-            lost_label, last_words)
+MISTAKES = (wrong_names, missing_shadow, wrong_numbers, wrong_indices, missing_images, missing_cursors, wrong_thread,
+            missing_font, wrong_files, fail_in_every_frame, missing_items, unusual_errors, broken_terminal, typos,
+            wrong_scene, missing_label, errors_at_exit)
 
 
-def story():
+def scenario():
     for mistake in MISTAKES:
         try:
             for _ in mistake() or ():
@@ -299,5 +300,5 @@ def story():
 
 def start():
     print "start"
-    render.logic = story().next
+    render.logic = scenario().next
     undefined

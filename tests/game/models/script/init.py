@@ -22,14 +22,14 @@ def start():
     scene.background_color, scene.ambient_color = 0xff0000ff, 0xffffffff
     camera = scene.create_camera(True)
     world.set_active_scene(scene)
-    playing.play(story())
+    playing.play(scenario())
 
 
 def xyz(point):
     return tuple(round(value, 2) + 0 for value in (point.x, point.y, point.z))
 
 
-def tell(moment):
+def print_kinds(moment):
     seen = yield playing.look()
 
     def kind(place):
@@ -39,7 +39,7 @@ def tell(moment):
     print "%s: %s and %s" % (moment, kind(LEFT), kind(RIGHT))
 
 
-def story():
+def scenario():
     for chapter in making, showing, meshes, rays, failing, ending:
         yield chapter()
 
@@ -48,14 +48,14 @@ def making():
     global left, right
     left = world.model(CRATE, scene)
     left.position = LEFT
-    yield tell("one")
+    yield print_kinds("one")
 
     loaded = playing.Wait()
     world.create_model_async(CRATE, loaded, "mine")
     right, data, _ = yield loaded
     scene.add_object(right)
     right.position = RIGHT
-    yield tell("with " + data)
+    yield print_kinds("with " + data)
 
     twins = world.model(left, None), world.model(model_source=left.get_res_object(), scene=None)
     show("[twin.get_file_path() for twin in twins]")
@@ -66,22 +66,22 @@ def making():
 def showing():
     left.all_materials.transparent_mode = 2
     left.alpha = 40
-    yield tell("faded")
+    yield print_kinds("faded")
     show("left.alpha, right.alpha")
     left.alpha = 255
     right.set_submesh_visible("crate", False)
-    yield tell("hidden")
+    yield print_kinds("hidden")
     right.set_submesh_visible(0)
 
     for levels, visible, moment in ((2, 5), True, "far"), ((9, 12), False, "near and hidden"):
         right.lod_config, right.visible = levels, visible
         yield
-        yield tell(moment)
+        yield print_kinds(moment)
         show("right.visible")
     right.lod_config, right.visible = (-1, -1), True
     scene.set_macros({"KIVO_DEBUG_MODE": "KIVO_DEBUG_MODE_LIT"})
     show("scene.set_macros({'KIVO_DEBUG_MODE': 'KIVO_DEBUG_MODE_NONE', 'B': 1})")
-    yield tell("unpainted")
+    yield print_kinds("unpainted")
     show("scene.get_sky_mtl()")
 
 
@@ -132,4 +132,4 @@ def ending():
         print "while one dies there are", len(world.get_all_model())
 
     reference = weakref.ref(world.model(CRATE, None), count)
-    yield tell("at last")
+    yield print_kinds("at last")

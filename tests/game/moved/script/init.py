@@ -58,7 +58,7 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
 def at(x, y, z):
@@ -82,22 +82,22 @@ def paint(place):
     return color
 
 
-def answer(question):
+def evaluate(question):
     value = eval(question)
     return [round(value, 2)] if isinstance(value, float) else value
 
 
-def alike(old, new):
+def are_similar(old, new):
     """Ignores the last digits: far from the origin, texture coordinates and light are rounded differently."""
     return all(abs((old >> shift & 255) - (new >> shift & 255)) <= 2 for shift in (0, 8, 16))
 
 
-def settle():
+def wait_for_loads():
     while scene.get_progress() < 1:
         yield
 
 
-def story():
+def scenario():
     global here, scene, camera, land, bodies, nav, wall, ball, crate, lamp
     import collision
     import world
@@ -109,7 +109,7 @@ def story():
     world.set_active_scene(scene)
     land, bodies, nav = scene.terrain, scene.scene_col, scene.scene_detour
     scene.terrain_range, scene.viewer_position = 50, vector(2, 0, 1)
-    yield settle()
+    yield wait_for_loads()
 
     crate = world.model("yard/crate.gim", scene)
     crate.position = vector(0, 0, 4)
@@ -123,14 +123,14 @@ def story():
     nav.add_mesh("a"), nav.load_config("a", "yard/robot_ways.xml"), nav.rebuild("a")
     yield
 
-    before = map(answer, QUESTIONS)
+    before = map(evaluate, QUESTIONS)
     picture = yield playing.look()
     scene.translate_all(WAY)
     here = WAY
-    after = map(answer, QUESTIONS)
+    after = map(evaluate, QUESTIONS)
     for question, old, new in zip(QUESTIONS, before, after):
         if old != new or old in (None, [], ()):
             print "it shows:", question, old, new
     print "answers that are the same:", sum(old == new for old, new in zip(before, after))
     again = yield playing.look()
-    print "pixels that differ:", sum(not alike(old, new) for old, new in zip(picture.pixels, again.pixels))
+    print "pixels that differ:", sum(not are_similar(old, new) for old, new in zip(picture.pixels, again.pixels))

@@ -20,7 +20,7 @@ def start():
     scene = world.scene()
     scene.create_camera(True).set_placement(vector(0, 3, -9), vector(0, -0.2, 1), vector(0, 1, 0))
     world.set_active_scene(scene)
-    playing.play(story())
+    playing.play(scenario())
 
 
 def walk(model):
@@ -50,7 +50,7 @@ def move(model):
     model.move_to(model.position + vector(0, 0, 1000), 0.001)
 
 
-def as_is(model):
+def unchanged(model):
     pass
 
 
@@ -77,7 +77,7 @@ def leave(model):
 
 
 MOVERS = walk, stand, graph, fall
-CHANGES = as_is, hide, fade, carry, leave
+CHANGES = unchanged, hide, fade, carry, leave
 
 
 def xyz(point):
@@ -92,19 +92,19 @@ class Character(object):
         row, place = divmod(len(self.everyone), 16)
         self.model.position = vector(4 * place, 0, 4 * row)
         self.steps = 0
-        self.model.register_action_key_event("step", self.hear)
+        self.model.register_action_key_event("step", self.on_step)
         self.everyone.append(self)
 
-    def hear(self, *arguments):
+    def on_step(self, *arguments):
         self.steps += 1
 
-    def hand_over(self, change, mover):
+    def switch(self, change, mover):
         get_up(self.model)
         change(self.model)
         mover(self.model)
         self.start, self.steps = self.model.position, 0
 
-    def look(self):
+    def describe(self):
         """Returns how far it has moved, its events, and the pose of its limbs, unless it is a ragdoll."""
         seen = xyz(self.model.position - self.start) + [self.steps]
         if not self.model.physics_enable:
@@ -120,7 +120,7 @@ def frames(count):
         yield
 
 
-def story():
+def scenario():
     rows = [(first, change, last, Character()) for first in MOVERS for change in CHANGES for last in MOVERS]
     for first, change, last, one in rows:
         first(one.model)
@@ -129,34 +129,34 @@ def story():
     for change in CHANGES:
         for last in MOVERS:
             models[change, last] = Character()
-            models[change, last].hand_over(change, last)
+            models[change, last].switch(change, last)
     for first, change, last, one in rows:
-        one.hand_over(change, last)
+        one.switch(change, last)
     yield frames(40)
     for one in Character.everyone:
         one.model.visible = True
     yield frames(2)
     for first, change, last, one in rows:
-        pairs = zip(one.look(), models[change, last].look())
+        pairs = zip(one.describe(), models[change, last].describe())
         if max(abs(a - b) for a, b in pairs) > 0.01:
             print "differs: %s, %s, %s" % (first.__name__, change.__name__, last.__name__), [
                 (round(a, 2), round(b, 2)) for a, b in pairs if abs(a - b) > 0.01]
     for last in MOVERS:
-        seen = models[as_is, last].look()
+        seen = models[unchanged, last].describe()
         print "%s: %.1f m, %d steps" % (last.__name__, seen[2], seen[3])
-    yield ride()
+    yield ride_track()
     yield pause()
-    yield clear_away()
+    yield recover_from_explosion()
     for one in Character.everyone:
         one.model.destroy()
 
 
-def ride():
+def ride_track():
     """A track pauses while the character is a ragdoll. Starting to walk detaches the character from the track."""
     rider = Character()
     scene.create_track("round.trk")
     scene.attach_to_track(rider.model, "round.trk")
-    for name, change in ("rides", as_is), ("falls", fall), ("gets up", get_up), ("walks", walk):
+    for name, change in ("rides", unchanged), ("falls", fall), ("gets up", get_up), ("walks", walk):
         change(rider.model)
         yield frames(2)
         start = rider.model.world_position
@@ -164,7 +164,7 @@ def ride():
         print "he %s: %.2f m" % (name, (rider.model.world_position - start).length)
 
 
-def clear_away():
+def recover_from_explosion():
     """After an explosion a character lies on the ground for seven seconds of game time."""
     victim = Character().model
     victim.flag = world.ENABLE_PHYSICS
@@ -199,7 +199,7 @@ def pause():
         return dict((name, xyz(matrix.translation) + xyz(matrix.up)) for name, matrix in [
             (name, model.get_bone_matrix("right arm", world.SPACE_TYPE_WORLD)) for name, model in ones.items()])
 
-    def tell():
+    def print_moving():
         """Prints the characters whose arm has moved within ten frames."""
         before = arms()
         yield frames(10)
@@ -207,7 +207,7 @@ def pause():
         print sorted(name for name in ones if before[name] != after[name])
     game3d.set_global_speed_rate(0)
     yield frames(2)
-    yield tell()
+    yield print_moving()
     game3d.set_global_speed_rate(1)
     yield frames(2)
-    yield tell()
+    yield print_moving()

@@ -14,14 +14,14 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
 def brief(points):
     return points and [tuple(int(round(value)) for value in (point.x, point.y, point.z)) for point in points]
 
 
-def story():
+def scenario():
     import world
     scene = world.scene("meadow/meadow.scn")
     scene.create_camera(True).set_placement(vector(0, 12, 0), -UP, vector(0, 0, 1))

@@ -110,7 +110,7 @@ def show_last_state(number):
         array.array("I", picture.pixels).tofile(made)
 
 
-def start_afresh(number):
+def start_second_client(number):
     folder = "fresh%d" % number
     os.mkdir(folder)
     for name in "res", "script", "kivo.xml":
@@ -133,7 +133,7 @@ def fill_the_window(house):
     print "the ground reaches the corner:", corners
 
 
-def story():
+def scenario():
     dice = random.Random("any order")
     house = House()
     yield fill_the_window(house)
@@ -155,7 +155,7 @@ def story():
         yield
         picture = yield playing.look()
         shades.add(tuple(picture.pixels))
-        fresh = start_afresh(number)
+        fresh = start_second_client(number)
         differences = sum(a != b for a, b in zip(picture.pixels, fresh))
         print "round %d: %d pixels differ from a fresh start" % (number, differences)
         if differences:
@@ -172,4 +172,4 @@ def init(argument):
 def start():
     global world
     import world
-    playing.play(show_last_state(int(fresh)) if fresh else story())
+    playing.play(show_last_state(int(fresh)) if fresh else scenario())

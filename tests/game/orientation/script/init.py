@@ -10,10 +10,10 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     import kvapp
     render.set_background_color(0xff204080)
     turned = Wait()

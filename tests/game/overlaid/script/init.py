@@ -26,10 +26,10 @@ def start():
     import world2d
     import zidaruz
     cc.Director.getInstance().runWithScene(cc.Scene.create())
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     build()
     yield over_the_world("without stages")
     yield among_the_crates("without stages")

@@ -20,7 +20,7 @@ def start():
     import world
     from zidaruz import cc
     cc.Director.getInstance().runWithScene(cc.Scene.create())
-    playing.play(story())
+    playing.play(scenario())
 
 
 def paint(picture, dot, ground):
@@ -41,7 +41,7 @@ def name(color):
     return near[0] if near else "%06x" % color
 
 
-def tell(moment):
+def print_colors(moment):
     yield
     seen = yield playing.look()
     model = set(name(seen.at(x, y)) for x in range(50, 78) for y in range(18, 46))
@@ -57,7 +57,7 @@ def show(picture):
     cc.Director.getInstance().getRunningScene().addChild(sprite)
 
 
-def story():
+def scenario():
     picture = render.texture("yard/crate.png")
     show(picture)
     paint(picture, WHITE, BLACK)
@@ -72,12 +72,12 @@ def story():
     crate.position = vector(0.5, 0, 10)
     crate.scale = vector(0.5, 0.5, 0.5)
     world.set_active_scene(scene)
-    yield tell("painted before")
+    yield print_colors("painted before")
     paint(picture, BLACK, GREEN)
-    yield tell("painted behind")
+    yield print_colors("painted behind")
 
     for width in WIDTH + 1, WIDTH:
         restored = render.on_device_restored = playing.Wait()
         game3d.set_window_size(width, HEIGHT, 32, game3d.WINDOW_TYPE_NORMAL)
         yield restored
-    yield tell("on a device that was lost")
+    yield print_colors("on a device that was lost")

@@ -42,7 +42,7 @@ def report(what, letters):
     print "%s: %06x, text as it was: %s" % (what, background, text == letters)
 
 
-def story():
+def scenario():
     import world
     scene = world.scene()
     scene.create_camera(True)
@@ -111,4 +111,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

@@ -17,10 +17,10 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     import world
     scene = world.scene()
     scene.create_camera(True)
@@ -29,8 +29,8 @@ def story():
     game3d.set_sys_cursor("")
     yield fight(world, scene)
     yield dissolve()
-    work_aside(world)
-    leave_open(world, scene)
+    start_worker(world)
+    leave_objects(world, scene)
 
 
 def fight(world, scene):
@@ -55,7 +55,7 @@ def dissolve():
     yield
 
 
-def work_aside(world):
+def start_worker(world):
     """A worker thread that waits for its next job when the game ends."""
     room = world.scene()
     world.model("robot/robot.gim", room)
@@ -71,10 +71,10 @@ def work_aside(world):
     begun.wait()
 
 
-def leave_open(world, scene):
+def leave_objects(world, scene):
     for _ in range(20):
         world.sfx("fx/knock.sfx", scene=scene).register_event(world.sfx.destroy)
     audio.play_sound("sounds/knock.wav")
-    game3d.delay_exec(60000, leave_open, (world, scene))
-    game3d.activate_timer(game3d.register_timer(60000, leave_open), True)
-    world.create_model_async("robot/robot.gim", leave_open)
+    game3d.delay_exec(60000, leave_objects, (world, scene))
+    game3d.activate_timer(game3d.register_timer(60000, leave_objects), True)
+    world.create_model_async("robot/robot.gim", leave_objects)

@@ -26,7 +26,7 @@ def init(argument):
         known = surface.modules()
 
 
-def tell(thing):
+def get_help(thing):
     """Returns the help text as lines. Raises an exception if the text is not in English."""
     text = (thing.__doc__ or "").decode("gbk").encode("utf-8")
     lines = filter(None, (" ".join(line.split()) for line in text.splitlines()))
@@ -92,7 +92,7 @@ def find_text(home, owner, name):
 def describe_member(name, member, home, owner=""):
     """The forms in which scripts write it, and what it does."""
     forms, sentences = [], []
-    for line in tell(member):
+    for line in get_help(member):
         form = python_form(line, owner)
         if form or callable(member) and re.match(r"(\w+\.)*%s ?\(" % name, line):
             forms.append(form or line.rstrip(":,"))

@@ -121,7 +121,7 @@ def effect_cache():
         show("render.preload_effect_cache(%s)" % effects)
 
 
-def story():
+def scenario():
     for chapter in contents, effect_cache, materials, targets, window, reports:
         yield chapter()
 
@@ -131,4 +131,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

@@ -20,7 +20,7 @@ def init(argument):
 def start():
     global world
     import world
-    playing.play(story())
+    playing.play(scenario())
 
 
 def build():
@@ -42,12 +42,12 @@ def build():
 
 # --- Each function changes a house, and returns a function that undoes the change
 
-def dyed(house):
+def colored(house):
     house.all_materials.set_var("DiffuseMtl", (random.random(), 0.5, 0.5, 1.0))
     return lambda: house.all_materials.reset()
 
 
-def dyed_back(house):
+def recolored(house):
     """A value that is the same as in the file does not count as a change."""
     materials = house.all_materials
     materials.set_var("DiffuseMtl", (random.random(), 0.5, 0.5, 1.0))
@@ -59,7 +59,7 @@ def dyed_back(house):
     return end
 
 
-def its_own(house):
+def with_own_materials(house):
     """A model that has been changed once has its own materials, whatever their values are."""
     house.all_materials.transparent_mode = 1
     house.get_sub_material(0).set_var("DiffuseMtl", (0.3, 0.3, 1.0, 1.0))
@@ -78,7 +78,7 @@ def painted(house):
     return lambda: house.all_materials.reset(True, True)
 
 
-def in_hand(house):
+def with_kept_material(house):
     """A script that keeps a reference to a material can change it even after a reset."""
     house.all_materials.set_var("DiffuseMtl", (1.0, 0.5, 0.5, 1.0))
     material = house.get_sub_material(0)
@@ -87,7 +87,7 @@ def in_hand(house):
     return lambda: house.all_materials.reset(True, True)
 
 
-def ghostly(house):
+def transparent(house):
     house.alpha, house.all_materials.transparent_mode = 100, 2
 
     def end():
@@ -100,7 +100,7 @@ def thin(house):
     return lambda: setattr(house, "alpha", 255)
 
 
-def lit_otherwise(house):
+def with_light_macro(house):
     """Sets the value that the macro already has without a light that casts shadows."""
     house.all_materials.set_macro("SHADOW_MAP_ENABLE", "FALSE")
     house.all_materials.rebuild_tech()
@@ -108,7 +108,7 @@ def lit_otherwise(house):
 
 
 def shadowed(house):
-    """Macros that the engine sets must still change, even if the house has been dyed."""
+    """Macros that the engine sets must still change, even if the house has been recolored."""
     house.receive_shadow = True
     return lambda: setattr(house, "receive_shadow", False)
 
@@ -129,7 +129,8 @@ def enchanted(house):
     return lambda: spell.valid and spell.destroy()
 
 
-CHANGES = dyed, dyed_back, its_own, furnished, painted, in_hand, ghostly, thin, lit_otherwise, shadowed, hidden, outlined, enchanted
+CHANGES = colored, recolored, with_own_materials, furnished, painted, with_kept_material, transparent, \
+    thin, with_light_macro, shadowed, hidden, outlined, enchanted
 
 
 def measure():
@@ -140,7 +141,7 @@ def measure():
     draws = profiling.get_dp_num()
 
 
-def story():
+def scenario():
     random.seed(5)
     build()
     yield measure()

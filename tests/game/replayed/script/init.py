@@ -32,7 +32,7 @@ def attempt(function, *arguments, **keywords):
         return type(error)
 
 
-def look(when):
+def report_values(when):
     # Calls that fail are not recorded, and must not use up the record of the next call.
     print >> report, attempt(os.urandom, -1), attempt(time.strftime, 5), attempt(game3d.is_key_down, "A"), \
         attempt(game3d.is_key_on), time.strftime("%c", time.gmtime(0))
@@ -72,7 +72,7 @@ def play_mod():
     print >> report, Tank().fire(), before == (dict(vars(Unit)), dict(vars(Tank)))
 
 
-def be_busy():
+def keep_busy():
     nothing = Queue.Queue()
     while True:
         random.random(), os.urandom(4), hash("busy")
@@ -82,7 +82,7 @@ def be_busy():
             pass
 
 
-def save_aside():
+def save_in_thread():
     with open("saved.txt", "a") as saved:
         saved.write(" aside")
 
@@ -94,7 +94,7 @@ def save_safely(text):
 
 
 def use_files():
-    others = threading.Thread(target=save_aside)
+    others = threading.Thread(target=save_in_thread)
     others.start()
     others.join()
     for name in "./options.txt", os.path.join(here, "options.txt"), u"script/../options.txt", "shortcut.txt":
@@ -112,7 +112,7 @@ def use_files():
             open(name, "w").write("no longer the first time")
 
 
-def work_aside():  # the recording must not contain what a forked copy does
+def work_in_copy():  # the recording must not contain what a forked copy does
     copy = os.fork()
     if not copy:
         random.random(), time.time(), open("options.txt").read()
@@ -123,16 +123,16 @@ def work_aside():  # the recording must not contain what a forked copy does
 
 
 for i in range(2):
-    busy = threading.Thread(target=be_busy)
+    busy = threading.Thread(target=keep_busy)
     busy.daemon = True
     busy.start()
-look("import")
+report_values("import")
 
 
 def init(argument):
     game3d.load_plugin("world.dll")
     game3d.load_plugin("collision.dll")
-    look("init")
+    report_values("init")
     with open("options.txt", mode="r+") as options:
         print >> report, repr(options.read())
         options.write(" and more")
@@ -140,7 +140,7 @@ def init(argument):
 
 
 def start():
-    look("start")
+    report_values("start")
     open("saved.txt", "w").write("level 2")
     use_files()
     render.logic = frame
@@ -165,9 +165,9 @@ def frame():
     global frames
     frames += 1
     if frames <= 3:
-        look(frames)
+        report_values(frames)
         play_mod()
-        work_aside()
+        work_in_copy()
         print >> report, repr(open("options.txt").read()), open("saved.txt").read()
     if frames == 8:
         time.sleep(0.6)  # like a long load; it must not count as game time

@@ -15,7 +15,7 @@ def here():
     return time.clock()
 
 
-def elsewhere():
+def other_call():
     return time.clock()
 
 
@@ -29,7 +29,7 @@ def frame():
     if frames == 2 and not astray:
         time.time(), time.time(), time.ctime(), time.gmtime()
     if frames == 3:
-        print >> report, (elsewhere if astray else here)(), time.time()
+        print >> report, (other_call if astray else here)(), time.time()
     if frames == 6:
         game3d.exit()
 

@@ -14,10 +14,10 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     import collision
     import world
     collision.set_default_margin(0.04)

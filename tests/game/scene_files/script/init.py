@@ -15,7 +15,7 @@ def init(argument):
 def start():
     global world
     import world
-    playing.play(story())
+    playing.play(scenario())
 
 
 def xyz(point):
@@ -28,26 +28,26 @@ def enter(stage):
     world.set_active_scene(scene)
 
 
-def tell(moment):
+def print_kinds(moment):
     seen = yield playing.look()
     back = seen.at(0, 0)
     kinds = ["nothing" if seen.at(*camera.world_to_screen(place)) == back else "a crate" for place in LEFT, RIGHT]
     print "%s: %s and %s before %06x" % (moment, kinds[0], kinds[1], back)
 
 
-def story():
+def scenario():
     for chapter in layers, environments, streaming, listening, sounding, meadow:
         yield chapter()
 
 
 def layers():
     enter(world.scene("room.scn"))
-    yield tell("one layer")
+    yield print_kinds("one layer")
     show("scene.load('room.scn', vector(4, 0, 0))")
-    yield tell("two layers")
+    yield print_kinds("two layers")
     crate = scene.get_model("crate")
     scene.unload(0)
-    yield tell("the second alone")
+    yield print_kinds("the second alone")
     show("crate.position")
 
     wait = playing.Wait()
@@ -64,10 +64,10 @@ def layers():
 
 def environments():
     scene.set_trigger_position(vector(49, 0, 0))
-    yield tell("in the trigger")
+    yield print_kinds("in the trigger")
     scene.set_trigger_position(vector(0, 0, 0))
     show("scene.load_env('night.xml'), scene.load_env('rain.xml'), scene.get_weather_info()")
-    yield tell("at night")
+    yield print_kinds("at night")
     show("scene.blend_env('rain.xml', (1, 1), 0, 50)")
     show("scene.blend_env('rain.xml', (1, 1, 1, 1), 0, 50), scene.blend_env('lamp.xml', (1, 1, 1, 1), 0, 50)")
     game3d.set_global_speed_rate(0)
@@ -119,25 +119,25 @@ def listening():
     show("scene.loading_callback")
 
 
-def hear(moment):
-    yield hearing.settle()
-    ear = hearing.Ear()
-    yield ear.wait(0.2)
-    left, right = ear.levels()
+def print_sound(moment):
+    yield hearing.wait_for_mixer()
+    recording = hearing.Recording()
+    yield recording.wait(0.2)
+    left, right = recording.levels()
     print "%s: %s" % (moment, "silence" if left + right == 0 else "left" if left > 2 * right else "everywhere")
 
 
 def sounding():
     hive = world.scene("hive.scn")
-    yield hear("before it is active")
+    yield print_sound("before it is active")
     enter(hive)
-    yield hear("its speaker")
+    yield print_sound("its speaker")
     game3d.stop_cur_scene_sound()
-    yield hearing.settle()
-    yield hear("stopped")
+    yield hearing.wait_for_mixer()
+    yield print_sound("stopped")
     scene.unload(0)
     show("scene.set_default_bgm(''), scene.set_default_bgm('sounds/bee.wav')")
-    yield hear("its music")
+    yield print_sound("its music")
 
 
 def meadow():

@@ -20,24 +20,24 @@ dice = random.Random(7)
 touched = []  # widgets that have received a touch event
 
 
-def hear(widget, kind):
+def on_touch(widget, kind):
     touched.append(widget)
     if kind == 0 and isinstance(widget, ccui.Button):  # like a menu that closes when an item is pressed
         window.setVisible(dice.random() < 0.7)
 
 
-def listen(widget, width, height):
+def make_touchable(widget, width, height):
     widget.ignoreContentAdaptWithSize(False)
     widget.setContentSize(cc.Size(width, height))
     widget.setTouchEnabled(True)
-    widget.addTouchEventListener(hear)
+    widget.addTouchEventListener(on_touch)
     return widget
 
 
 def refill():
     rows.removeAllItems()
     for number in range(6):
-        rows.pushBackCustomItem(listen(ccui.Button.create(), 180, 40))
+        rows.pushBackCustomItem(make_touchable(ccui.Button.create(), 180, 40))
 
 
 def close(code, event):
@@ -48,10 +48,10 @@ def close(code, event):
 
 def build():
     global window, rows, field
-    window = listen(ccui.Layout.create(), WIDTH, HEIGHT)
+    window = make_touchable(ccui.Layout.create(), WIDTH, HEIGHT)
     window.setPosition(X, Y)
-    rows = listen(ccui.ListView.create(), WIDTH, HEIGHT / 2)
-    field = listen(ccui.TextField.create("Search", "DejaVu Sans", 12), WIDTH, HEIGHT / 2)
+    rows = make_touchable(ccui.ListView.create(), WIDTH, HEIGHT / 2)
+    field = make_touchable(ccui.TextField.create("Search", "DejaVu Sans", 12), WIDTH, HEIGHT / 2)
     field.setAnchorPoint(cc.Vec2(0, 0))
     field.setPosition(0, HEIGHT / 2)
     for widget in rows, field:
@@ -73,7 +73,7 @@ def send(message, place, held):
     post((message, buttons, words(place[0], SCREEN_HEIGHT - place[1])))
 
 
-def story():
+def scenario():
     build()
     place, held = (5, 5), {}  # buttons and keys that are down, and whether the UI got the press
     dragging, dragged = None, []  # the button that the UI follows, and the widget that gets its events, while it exists
@@ -143,4 +143,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

@@ -18,7 +18,7 @@ def start():
     crate.position = vector(0, 0, 6)
     crate.rotate_y(0.5)
     world.set_active_scene(scene)
-    playing.play(story())
+    playing.play(scenario())
 
 
 def set_window(*samples):
@@ -29,7 +29,7 @@ def set_mode(*samples):
     assert render.set_render_mode(96, 64, 32, True, *samples) == 0
 
 
-def story():
+def scenario():
     yield
     seen = {game3d.get_window_size()[4]: (yield playing.look())}
     for change, samples in (set_window, [0]), (set_mode, []), (set_mode, [4]), (set_window, []), (set_mode, [0]), (

@@ -12,10 +12,10 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     import social
     channel = social.get_channel()
     channel.__init__()

@@ -11,34 +11,34 @@ RIGHT, AHEAD, UP = math3d.vector(1, 0, 0), math3d.vector(0, 0, 1), math3d.vector
 kept = []
 
 
-def until_heard(ear):
+def until_audible(recording):
     """Yield this to wait for a sound. On a busy machine, effects and streams take a while to start."""
-    return playing.until(lambda: max(ear.levels()) > 0.02)
+    return playing.until(lambda: max(recording.levels()) > 0.02)
 
 
 def until_silent():
-    ear = hearing.Ear()
-    yield ear.wait(0.05)
-    while any(ear.levels()):
-        ear = hearing.Ear()
-        yield ear.wait(0.05)
+    recording = hearing.Recording()
+    yield recording.wait(0.05)
+    while any(recording.levels()):
+        recording = hearing.Recording()
+        yield recording.wait(0.05)
 
 
-def listen(what, seconds=0.15):
-    yield hearing.settle()
-    ear = hearing.Ear()
-    yield ear.wait(seconds)
-    print "%s: %.2f %.2f" % ((what,) + ear.levels())
+def print_levels(what, seconds=0.15):
+    yield hearing.wait_for_mixer()
+    recording = hearing.Recording()
+    yield recording.wait(seconds)
+    print "%s: %.2f %.2f" % ((what,) + recording.levels())
 
 
 def sounds():
     show("audio.init_succeed(), audio.is_mute(), audio.SOUND_TYPE_3D_LOOPED, getattr(audio, 'REVERB_AUDITORIUM ')")
     show("audio.play_sound('none.wav')")
-    ear = hearing.Ear()
+    recording = hearing.Recording()
     show("audio.play_sound('beep.ogg', audio.SOUND_TYPE_2D_LOOPED)")
-    yield ear.wait(0.3)
-    print "a beep: %.1f %.1f" % ear.levels()
-    yield listen("and no second")
+    yield recording.wait(0.3)
+    print "a beep: %.1f %.1f" % recording.levels()
+    yield print_levels("and no second")
 
     empty = audio.sound("none.wav")
     empty.volume = 0.5
@@ -48,11 +48,11 @@ def sounds():
     empty.volume = 0.5
     empty.play()
     show("empty.is_playing, empty.frequency, empty.priority")
-    yield listen("raw samples")
+    yield print_levels("raw samples")
     empty.play()
     audio.set_group_volume_by_type(audio.CHANNEL_GROUP_SCENE, 0.5)
     audio.set_mute(0)
-    yield listen("in the scene group")
+    yield print_levels("in the scene group")
     audio.set_group_volume_by_type(audio.CHANNEL_GROUP_SCENE, 1)
     show("audio.get_group_volume_by_type(4)")
     del empty
@@ -62,11 +62,11 @@ def sounds():
     show("audio.set_3d_listener(RIGHT, AHEAD, None)")
     placed.set_pos(RIGHT)
     placed.play()
-    yield listen("on the right")
+    yield print_levels("on the right")
     audio.set_3d_listener(math3d.vector(0, 0, 0), -AHEAD, UP)
-    yield listen("turned round")
+    yield print_levels("turned round")
     audio.set_mute(True)
-    yield listen("muted")
+    yield print_levels("muted")
     audio.set_mute(False)
 
 
@@ -86,9 +86,9 @@ def events():
     hum.set_parameter("levle", 0.5)
     audio.event("test/ui/beep").set_parameter("level", 0.5)  # only the event `hum` has this parameter
     audio.set_music_parameter("tenison", 0.5)
-    yield listen("half a hum")
+    yield print_levels("half a hum")
     audio.set_pause(True)
-    yield listen("paused")
+    yield print_levels("paused")
     audio.set_pause(False)
     show("hum.key_off('level')")
     while hum.is_playing():
@@ -106,8 +106,8 @@ def events():
 def music():
     audio.set_music_volume(0.5)
     show("audio.play_cue('drone'), audio.get_music_volume(), audio.get_music_parameter('tension')")
-    yield until_heard(hearing.Ear())
-    yield listen("a drone")
+    yield until_audible(hearing.Recording())
+    yield print_levels("a drone")
     audio.stop_cue("drone")
     show("audio.set_global_reverb('cellar'), audio.set_global_reverb(23), audio.set_global_reverb(None)")
     show("audio.set_global_reverb(1.5)")
@@ -115,7 +115,8 @@ def music():
     audio.load_events("sounds/yard.fev")
     yield until_silent()
     audio.play_cue("yard")
-    yield playing.until(lambda ear=hearing.Ear(): min(ear.levels()) > 0.01, "the yard's music is heard")
+    recording = hearing.Recording()
+    yield playing.until(lambda: min(recording.levels()) > 0.01, "the yard's music is heard")
     # The client ends while all of these are playing.
     kept[0].start()
     audio.play_event("yard/air/bee", 1, RIGHT, lambda: kept)
@@ -128,17 +129,17 @@ def effects():
     world.set_active_scene(scene)
     audio.set_3d_listener(math3d.vector(0, 0, 0), AHEAD, UP)
     for path, place in ("file.sfx", RIGHT), ("event.sfx", RIGHT * -1):
-        ear, fx = hearing.Ear(), world.sfx(path, scene=scene)
+        recording, fx = hearing.Recording(), world.sfx(path, scene=scene)
         fx.position = place
         while fx.get_sub_state(0) != world.FX_STATE_ACTIVE:
             yield
-        yield hearing.settle()
-        yield until_heard(ear)
-        yield hearing.Ear().wait(0.15)
-        print path, "is heard:", [level > 0.05 for level in ear.levels()]
+        yield hearing.wait_for_mixer()
+        yield until_audible(recording)
+        yield hearing.Recording().wait(0.15)
+        print path, "is heard:", [level > 0.05 for level in recording.levels()]
         fx.destroy()
         yield until_silent()
-    yield listen("after the effects")
+    yield print_levels("after the effects")
     scene.destroy()
 
 
@@ -150,14 +151,14 @@ def levels():
         scenes.append(world.scene("level.scn"))
         scenes[-1].create_camera(True)
         world.set_active_scene(scenes[-1])
-        yield until_heard(hearing.Ear())
+        yield until_audible(hearing.Recording())
     scenes.pop(0).destroy()
-    yield listen("in the next level")
+    yield print_levels("in the next level")
     scenes.pop().destroy()
     yield until_silent()
 
 
-def story():
+def scenario():
     yield effects()
     yield levels()
     yield sounds()
@@ -170,4 +171,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

@@ -14,7 +14,7 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
 def build():
@@ -30,7 +30,7 @@ def build():
     return scene, world.model("robot/robot.gim", scene)
 
 
-def story():
+def scenario():
     scene, robot = build()
     for stage in "glow", "halo", "smooth_outline":
         for channel in 0, 1:

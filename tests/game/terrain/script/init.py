@@ -13,7 +13,7 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
 def load(scene):
@@ -21,13 +21,13 @@ def load(scene):
         yield
 
 
-def tell(what, camera, place):
+def print_color(what, camera, place):
     camera.set_placement(place, vector(0, -1, 0), vector(0, 0, 1))
     color = (yield playing.look()).at(48, 32)
     print "%s is mostly %s" % (what, max((color >> 16, "red"), (color >> 8 & 255, "green"), (color & 255, "blue"))[1])
 
 
-def story():
+def scenario():
     import terrain
     import world
     scene = world.scene("meadow/meadow.scn")
@@ -46,11 +46,11 @@ def story():
     show("[land.pick_texture(place, DOWN) for place in POND, PATH, GRASS, PATH * 9]")
     show("round(scene.scene_col.hit_by_ray(PATH, PATH + DOWN)[1].y, 2)")
     for what, place in ("the pond", POND), ("the path", PATH), ("the grass", GRASS):
-        yield tell(what, camera, place)
+        yield print_color(what, camera, place)
     world.set_water_technique(15)
-    yield tell("the mirroring pond", camera, POND)
+    yield print_color("the mirroring pond", camera, POND)
     scene.set_terrain_visible(False)
-    yield tell("the hidden path", camera, PATH)
+    yield print_color("the hidden path", camera, PATH)
 
     for wrong in ("land.get_height(1)", "land.hit_by_ray(PATH, 1)", "land.in_which_chunk(None)", "land.view_point = PATH",
                   "type(land)()", "land.set_texture(9, 'none.png')"):

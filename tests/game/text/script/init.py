@@ -124,7 +124,7 @@ def releases():
         print "in a mode of", size, "it keeps its place:", (yield look()).box() == default.box(), resets
 
 
-def carelessness():
+def extreme_sizes():
     text = write("W", "sans")
     for size in 0, -5, float("nan"), 1e30, 1000:
         font = render.create_font("odd", "DejaVu Sans", size)
@@ -144,9 +144,9 @@ def carelessness():
     render.create_font_by_filename("lost", "none.ttf", 12)
 
 
-def story():
+def scenario():
     render.create_font("sans", "DejaVu Sans", 24, True)
-    for chapter in places, encodings, styles, releases, carelessness:
+    for chapter in places, encodings, styles, releases, extreme_sizes:
         yield chapter()
     global kept
     kept = write("still here at the end", "sans")
@@ -157,4 +157,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

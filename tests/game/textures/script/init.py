@@ -131,7 +131,7 @@ def shaders():
     print "at once:", done.calls, words(target)
 
 
-def story():
+def scenario():
     for chapter in files, loads, sprites, pixels, shaders:
         yield chapter()
 
@@ -141,4 +141,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

@@ -11,7 +11,7 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
 def frames(count):
@@ -19,7 +19,7 @@ def frames(count):
         yield
 
 
-def story():
+def scenario():
     import world
     scene = world.scene()
     world.set_active_scene(scene)

@@ -47,7 +47,7 @@ def corners(seen):
     return " ".join("%06x" % seen.at(x, y) for y in (24, 40) for x in (40, 56))
 
 
-def pictures():
+def images():
     stage(enlarged(cc.Sprite.create("four.tga")))
     yield
     print "a file:", corners((yield look()))
@@ -132,7 +132,7 @@ def filters():
     kept.set_var("columns", 3.0)
 
 
-def careless():
+def wrong_calls():
     director = cc.Director.getInstance
 
     def end():
@@ -172,7 +172,7 @@ def careless():
     print "after all that:", (yield look()).box()
 
 
-class Witness(object):
+class LogsItsEnd(object):
     def __call__(self, *arguments):
         pass
 
@@ -180,22 +180,22 @@ class Witness(object):
         log.write("gone\n")
 
 
-def story():
+def scenario():
     for line in ["zidaruz.get_merged_sprite_frame('four.tga')", "zidaruz.enable_label_undo_prepare(300)",
                  "zidaruz.enable_label_undo_prepare(True), zidaruz.set_ttf_letter_cache_ratio(0.5)",
                  "zidaruz.render_step.attach_render_step(1)", "hasattr(zidaruz, 'cc_space_object')"]:
         show(line)
-    yield pictures()
+    yield images()
     yield player()
     yield filters()
-    yield careless()
+    yield wrong_calls()
 
     # The client ends while all of these are still set.
     kept = cc.Node.create()
     kept.retain()
-    kept.data = Witness()
-    kept.schedule(Witness(), 0, "never")
-    stage().data = Witness()
+    kept.data = LogsItsEnd()
+    kept.schedule(LogsItsEnd(), 0, "never")
+    stage().data = LogsItsEnd()
     zidaruz.add_post_ui_process("swap.fx::Swap")
     yield
 
@@ -205,4 +205,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

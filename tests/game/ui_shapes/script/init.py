@@ -9,7 +9,7 @@ from zidaruz import cc, ccui
 PRESETS = "Fire Fireworks Sun Galaxy Flower Meteor Spiral Explosion Smoke Snow Rain".split()
 
 
-def story():
+def scenario():
     director, scene = cc.Director.getInstance(), cc.Scene.create()
     director.replaceScene(scene)
     director.insertMergeSpritePath("four.tga")
@@ -90,4 +90,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

@@ -30,7 +30,7 @@ def ttf(text, size=60):
     return cc.Label.createWithTTF(text, "sans.ttf", size)
 
 
-def across(seen, y):
+def get_color_row(seen, y):
     """Returns the sequence of pure colors in a row of pixels."""
     names = [NAMES[pixel] for pixel in seen.pixels[y * WIDTH:y * WIDTH + 200] if pixel in NAMES]
     return " ".join(name for name, before in zip(names, [None] + names) if name != before)
@@ -40,15 +40,15 @@ def fonts():
     for name, make in [("TrueType", lambda: ttf("I")), ("system", lambda: cc.Label.createWithSystemFont("I", "Nemo", 60))]:
         label = alone(make())
         label.setTextColor(RED)
-        print name, "plain:", across((yield look()), 55)
+        print name, "plain:", get_color_row((yield look()), 55)
         label.enableOutline(GREEN, 3)
         label.enableShadow(BLUE, cc.Size(20, 0))
-        print name, "outline and shadow:", across((yield look()), 55)
+        print name, "outline and shadow:", get_color_row((yield look()), 55)
         label.disableEffect()
         label.enableGlow(GREEN)
         seen = yield look()
         halo = [seen.at(x, 55) >> 8 for x in range(10, 30) if 0 < seen.at(x, 55) < 0x10000]
-        print name, "glow rises to the letter:", len(set(halo)) > 2 and halo == sorted(halo), across(seen, 55)
+        print name, "glow rises to the letter:", len(set(halo)) > 2 and halo == sorted(halo), get_color_row(seen, 55)
 
     label = alone(ttf("I"))
     plain = (yield look()).box()
@@ -62,7 +62,7 @@ def fonts():
     alone(cc.Label.createWithCharMap("white.tga", 8, 8, ord("0"))).setString("03")
     print "character map:", (yield look()).box()
     alone(cc.LabelNew.create("I", "Nemo", 60)).setColor(cc.Color3B(0, 255, 0))
-    print "LabelNew:", across((yield look()), 55)
+    print "LabelNew:", get_color_row((yield look()), 55)
     for line in "cc.Label.createWithTTF('a', 'none.ttf', 9)", "cc.Label.createWithTTF('a', 'cut.ttf', 9)":
         show(line)
 
@@ -71,14 +71,14 @@ def markup():
     label = alone(ttf("#RI#E(buy)#GI#e#BI#p(cyan.tga)"))
     label.setRichMode(True)
     seen = yield look()
-    print "rich mode:", across(seen, 55), seen.count(0x00ffff), repr(label.getClickEvent(cc.Vec2(27, 35)))
+    print "rich mode:", get_color_row(seen, 55), seen.count(0x00ffff), repr(label.getClickEvent(cc.Vec2(27, 35)))
     label.removeAllChildren()
     print "without its picture:", (yield look()).count(0x00ffff)
 
     rich = alone(cc.LabelRich.create())
     rich.initWithString("#RI#E(sell)#GI#e#BI#p(cyan.tga)", "sans.ttf", 60, cc.Size(0, 100), cc.TEXTHALIGNMENT_LEFT)
     seen = yield look()
-    print "LabelRich:", across(seen, 55), seen.count(0x00ffff), repr(rich.getClickEvent(cc.Vec2(45, 50)))
+    print "LabelRich:", get_color_row(seen, 55), seen.count(0x00ffff), repr(rich.getClickEvent(cc.Vec2(45, 50)))
     for line in ["rich.getDescription()[:50]", "sorted(rich.getTextDefinition().items())[:4]",
                  "rich.setTextDefinition(rich.getTextDefinition())", "rich.initWithString('', '', 1, cc.Size())"]:
         show(line)
@@ -125,7 +125,7 @@ def gallery():
     yield playing.save("gallery.png")
 
 
-def story():
+def scenario():
     global scene
     scene = cc.Scene.create()
     cc.Director.getInstance().runWithScene(scene)
@@ -140,4 +140,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

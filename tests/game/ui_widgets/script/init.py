@@ -36,7 +36,7 @@ def place(widget, left, bottom, size=None, sliced=False):
     return widget
 
 
-def pictures():
+def images():
     button, seen = place(ccui.Button.create("blue.tga", "white.tga", "two.tga"), 0, 0, (100, 100)), []
     for change in (lambda: None, lambda: mouse(DOWN, 50, 50), lambda: mouse(UP, 50, 50), lambda: button.setEnabled(False),
                    lambda: button.setEnabled(True) or button.setColor(cc.Color3B(0, 0, 128))):
@@ -72,7 +72,7 @@ def pictures():
     scene.removeAllChildren()
 
 
-def as_one():
+def composites():
     """Properties of a widget must apply to all of its parts."""
     outlined = place(ccui.Text.create("Outlined", FONT, 24), 150, 350)
     outlined.setTextColor(cc.Color4B(255, 128, 0, 255))
@@ -243,13 +243,13 @@ def layouts():
     print "at frame %d:" % timeline.getCurrentFrame(), (yield look()) == fresh
 
 
-def story():
+def scenario():
     global scene
     scene = cc.Scene.create()
     cc.Director.getInstance().replaceScene(scene)
     yield
-    yield pictures()
-    yield as_one()
+    yield images()
+    yield composites()
     yield gallery()
     yield layouts()
 
@@ -259,4 +259,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

@@ -70,7 +70,7 @@ def show_on(pin, *lines):
         show(line)
 
 
-def shaken():
+def camera_shake():
     """When the camera shakes, UI that is pinned to a mark must move with the mark."""
     scene, label = stage(0xff000000), patch()
     world.set_active_scene(scene)
@@ -132,12 +132,12 @@ def steps():
     yield look()
 
 
-def story():
+def scenario():
     cc.Director.getInstance().runWithScene(cc.Scene.create())
     yield
     yield
     yield following()
-    yield shaken()
+    yield camera_shake()
     yield ends()
     yield steps()
 
@@ -153,4 +153,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

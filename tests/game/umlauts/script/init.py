@@ -40,17 +40,17 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())
 
 
-def tell(value):
+def describe(value):
     """Returns a description that is the same for both kinds of strings."""
     if isinstance(value, unicode):
         return value.encode("utf-8")
     if isinstance(value, (tuple, list)):
-        return "[%s]" % ", ".join(map(tell, value))
+        return "[%s]" % ", ".join(map(describe, value))
     if isinstance(value, dict):
-        return "{%s}" % ", ".join(sorted(tell(item) for item in value.items()))
+        return "{%s}" % ", ".join(sorted(describe(item) for item in value.items()))
     text = str(value)
     if "0x" in text:
         text = re.sub(r"0x\w+", "", text)
@@ -59,7 +59,7 @@ def tell(value):
     return text
 
 
-def look(thing):
+def describe_object(thing):
     """Describes an object by its attributes, and by the results of its functions without parameters."""
     seen = {}
     for name in dir(thing):
@@ -68,11 +68,11 @@ def look(thing):
         try:
             member = getattr(thing, name)
             if not callable(member):
-                seen[name] = tell(member)
+                seen[name] = describe(member)
             elif is_question(name):
-                seen[name] = tell(member())
+                seen[name] = describe(member())
         except Exception, error:
-            seen[name] = tell(error)
+            seen[name] = describe(error)
     return seen
 
 
@@ -82,15 +82,15 @@ def do(owner, reach, form, place, given):
     arguments[place] = given
     done = {}
     try:
-        done["result"] = tell(reach(victim, arguments))
+        done["result"] = describe(reach(victim, arguments))
     except (Exception, SystemExit), error:
-        done["error"] = "%s: %s" % (type(error).__name__, tell(error))
-        if careless.refuses_types(error):
+        done["error"] = "%s: %s" % (type(error).__name__, describe(error))
+        if careless.is_type_error(error):
             done["refused"] = True
             return done
     for index, thing in enumerate([victim] + arguments):
         if index != place + 1 and type(thing).__module__ != "__builtin__" or index == 0:
-            done.update(("%d.%s" % (index, name), value) for name, value in look(thing).items())
+            done.update(("%d.%s" % (index, name), value) for name, value in describe_object(thing).items())
     specimens.stage.keep(victim)
     return done
 
@@ -106,7 +106,7 @@ def encode(given):
 def compare(title, member, owner, reach):
     if title in careless.LEFT_OUT:
         return
-    careless.note(title)
+    careless.write_journal(title)
     probe = owner()
     for form in careless.find_forms(member, lambda form: careless.attempt(reach, (probe, [make() for make in form]))):
         for place in range(len(form)):
@@ -121,7 +121,7 @@ def compare_argument(argument, shape, words, call):
         if len(specimens.stage.kept) > 99:
             specimens.stage = specimens.Stage()
         text = shape(word)
-        careless.note("%s %s" % (argument, tell(text)))
+        careless.write_journal("%s %s" % (argument, describe(text)))
         first = call(encode(text))
         if "refused" in first:  # a string is not allowed here
             return
@@ -144,7 +144,7 @@ def compare_argument(argument, shape, words, call):
         if differing and argument not in ENCODED:
             wrong.add(argument)
             with open("wrong.txt", "a") as told:
-                told.write("%s %s\n" % (argument, tell(text)))
+                told.write("%s %s\n" % (argument, describe(text)))
                 for key in sorted(differing):
                     told.write("    %s: %.300s, not %.300s\n" % (key, other.get(key), first.get(key)))
             return
@@ -158,7 +158,7 @@ def save():
     print "Saved:", name in os.listdir(u"."), json.load(open(name)) == name
 
 
-def story():
+def scenario():
     save()
     yield careless.gather()
     kinds = surface.kinds()

@@ -9,7 +9,7 @@ import playing
 import render
 from math3d import vector2
 from playing import Wait, show
-from watching import ON_MODEL, ON_SPRITE, put_up, until, until_seen
+from watching import ON_MODEL, ON_SPRITE, show_texture, until, until_shown
 
 IMAGE = (1, 1), (30, 14)  # the top and the bottom of an image in the corner
 kept = []  # these still exist when the game ends
@@ -23,11 +23,11 @@ def init(argument):
 def start():
     global media
     import media
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
-    for chapter in loading, types, textured, windowed, careless, tools, ending:
+def scenario():
+    for chapter in loading, types, textured, windowed, wrong_calls, tools, ending:
         yield chapter()
 
 
@@ -68,30 +68,30 @@ def textured():
     image = world2d.image2d(texture)
     canvas.add_object(image)
     image.width, image.height, image.position = 32, 16, vector2(16, 8)
-    yield until_seen(IMAGE, "rb")
+    yield until_shown(IMAGE, "rb")
     player.seek_to(1200)
-    yield until_seen(IMAGE, "gb")
+    yield until_shown(IMAGE, "gb")
     show("player.playing, player.current_position")
 
     player.stop()
-    ear = hearing.Ear()
+    ear = hearing.Recording()
     player.start()
     yield until(lambda: told[-1][0] == "completion")
     print "heard: %.2f %.2f" % ear.levels()
     show("told, player.playing, player.current_position")
 
     del canvas, image
-    put_up(texture)
-    yield until_seen(ON_MODEL + ON_SPRITE, "gbgb")
+    show_texture(texture)
+    yield until_shown(ON_MODEL + ON_SPRITE, "gbgb")
     first_size = texture.size
     player.reset()
     player.open("short.mp4")
     player.start()
-    yield until_seen(ON_MODEL + ON_SPRITE, "wwww")
+    yield until_shown(ON_MODEL + ON_SPRITE, "wwww")
     print "the texture is as large as its film:", first_size, texture.size
     del player
     locals()  # `show` has left references to them
-    yield until_seen(ON_MODEL + ON_SPRITE, "wwww")
+    yield until_shown(ON_MODEL + ON_SPRITE, "wwww")
     print "without its player:", provider.size
 
 
@@ -110,16 +110,16 @@ def windowed():
     print "unseen:", (yield done), player.video_size
 
 
-def careless():
+def wrong_calls():
     class Player(media.video_player_textured):
         pass
 
-    def raises(*arguments):
+    def raise_error(*arguments):
         raise ValueError("careless")
 
     for deed in "held.pop()", "player.reset()", "player.__init__()", "player.open('none')", "player.seek_to(2 ** 31 - 1)":
         held, done = [Player()], Wait()
-        held[0].prepared_callback = raises
+        held[0].prepared_callback = raise_error
         held[0].video_size_changed_callback = lambda player, *size: (eval(deed, {"held": held, "player": player}), done())
         held[0].set_volume(float("nan"), 0)
         held[0].open("clip.mov")

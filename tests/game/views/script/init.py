@@ -25,10 +25,10 @@ def start():
     import world
     import world2d
     cc.Director.getInstance().runWithScene(cc.Scene.create())
-    playing.play(story())
+    playing.play(scenario())
 
 
-def story():
+def scenario():
     yield backgrounds()
     yield depths()
     yield labels()
@@ -71,7 +71,7 @@ def add_square(scene, color, x=0, z=10):
     return square
 
 
-def tell(moment, *places):
+def print_pixels(moment, *places):
     seen = yield look()
     print moment + ":", " ".join("%06x" % seen.at(*place) for place in places)
 
@@ -86,7 +86,7 @@ def backgrounds():
                        ("beside another", lambda: (blue.render(0, LEFT), red.render(0, RIGHT))),
                        ("a target of its own", lambda: (blue.render(), red.render(part)))):
         render.render = draw
-        yield tell(name, outer, inner)
+        yield print_pixels(name, outer, inner)
     del render.render
     render.release_render_target(part)
 
@@ -95,7 +95,7 @@ def depths():
     near, far = studio(0xff000000), studio(0xff000000)
     squares = add_square(near, 0xffff0000, 0, 1), add_square(far, 0xff00ff00, 0, 90)
     render.render = lambda: (near.render(0, ALL[:4] + (0.5, 1)), far.render(0, ALL[:4] + (0, 0.5)))
-    yield tell("the nearer half of the depths", (48, 32))
+    yield print_pixels("the nearer half of the depths", (48, 32))
 
 
 def labels():
@@ -144,7 +144,7 @@ def changes():
     world.set_active_scene(shown)
     for texture, target in cards:
         screen = add_monitor(shown, texture)
-        yield tell("a card", (48, 32))
+        yield print_pixels("a card", (48, 32))
         screen.destroy()
 
     gun = card
@@ -216,7 +216,7 @@ def glass():
         sprite = on_a_sprite(room, texture)
         if not background:
             sprite.setBlendFunc(cc.BlendFunc(cc.BLENDFACTOR_ONE, cc.BLENDFACTOR_ONE_MINUS_SRC_ALPHA))
-        yield tell("%s before %08x" % (name, background), (48, 32))
+        yield print_pixels("%s before %08x" % (name, background), (48, 32))
         sprite.removeFromParent()
         del render.render
         render.release_render_target(target)

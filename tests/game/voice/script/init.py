@@ -21,7 +21,7 @@ def record():
 def play():
     heard = {}
 
-    def note(state, voice_id):
+    def on_state(state, voice_id):
         assert thread.get_ident() == MAIN_THREAD
         heard.setdefault(voice_id, []).append(state)
 
@@ -29,25 +29,25 @@ def play():
         while not all(voice.VOICE_PLAYSTATE_END in heard.get(each, ()) for each in ids):
             yield
 
-    voice.set_voice_cb(note)
+    voice.set_voice_cb(on_state)
     for volume in (), (2,):
-        ear = hearing.Ear()
+        recording = hearing.Recording()
         yield until_ended(voice.play_voice("said.amr", *volume))
-        yield hearing.settle()
-        print "volume %s: %.1f %.1f" % ((volume,) + ear.levels())
+        yield hearing.wait_for_mixer()
+        print "volume %s: %.1f %.1f" % ((volume,) + recording.levels())
 
-    def meddle(state, voice_id):
+    def replace_callback(state, voice_id):
         """The callback releases the last reference to itself while it runs."""
         if state == voice.VOICE_PLAYSTATE_PLAYING:
-            voice.set_voice_cb(note)
+            voice.set_voice_cb(on_state)
             voice.stop_voice(voice_id)
             voice.play_voice(os.path.abspath("none.amr"))
             raise ValueError("goes on")
 
     with open("long.amr", "wb") as minute:
         minute.write("#!AMR\n" + open("res/said.amr", "rb").read()[6:] * 100)
-    voice.set_voice_cb(meddle)
-    del meddle
+    voice.set_voice_cb(replace_callback)
+    del replace_callback
     yield until_ended(voice.play_voice(ADDRESS + "/long.amr"), 4)
     show("heard")
     show("voice.set_voice_cb(5)")
@@ -60,29 +60,29 @@ def recognize():
     show("empty.initialize('a', 'b')")
     show("empty.recognize('a', 'amr', 8000, 1, '', None)")
 
-    def ask(service, wait):
+    def recognize_file(service, wait):
         return service.recognize(r"res\Said.amr", "amr", 8000, 1, "english", wait)
 
     wait = playing.Wait()
-    first = ask(baidu, wait)
+    first = recognize_file(baidu, wait)
     answer = yield wait
     show("answer[0] == first, answer[1:]")
 
     # A service that does not answer must block neither the loader nor the end of the client.
     ostrel = voice.get_recognizer("ostrel")
     ostrel.initialize("hush", "me")
-    ask(ostrel, None)
+    recognize_file(ostrel, None)
 
     baidu.initialize("hush", "first user")
     wait = playing.Wait()
-    second = ask(baidu, wait)
+    second = recognize_file(baidu, wait)
     baidu.user_id = "second user"
     show("baidu.user_id = 5")
     answer = yield wait
     show("answer[0] == second > first, answer[1:], baidu.user_id, baidu.is_init")
 
 
-def story():
+def scenario():
     show("voice.__doc__, voice.stop_recording.__doc__.decode('gbk'), voice.convert_voice_sync('a', 'b')")
     yield record()
     yield play()
@@ -100,4 +100,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

@@ -35,13 +35,13 @@ def targets():
     show("green.active_camera.world_to_screen(vector(0, 0, 5), target)")
 
     # Invalid render targets, an empty viewport, and a scene that is deleted while its draw is queued.
-    def careless():
+    def render_wrongly():
         green.render(200)
         green.render(target, (-5, -5, 0, -1, 2, float("nan")), True)
         doomed = stage(0xffffffff)
         doomed.render(target)
         doomed.destroy()
-    render.render = careless
+    render.render = render_wrongly
     seen = yield look()
     print "careless: window %06x" % seen.at(0, 0)
     del render.render
@@ -105,7 +105,7 @@ class Ghost(world.camera):
             say("too late: %s\n" % error)
 
 
-def story():
+def scenario():
     for chapter in backgrounds, targets, screen, gizmo, journey, loading:
         yield chapter()
 
@@ -124,4 +124,4 @@ def init(argument):
 
 
 def start():
-    playing.play(story())
+    playing.play(scenario())

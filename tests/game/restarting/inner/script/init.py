@@ -8,7 +8,7 @@ restarted = alone = False
 TOKEN = "restarting in " + os.getcwd()
 
 
-def answers(port):
+def is_open(port):
     # Not 127.0.0.1, which local tools use: RemoteTools has opened the port to all addresses.
     return socket.socket().connect_ex(("127.0.0.2", port)) == 0
 
@@ -26,8 +26,8 @@ def start():
         game3d.restart()
         return
     with open("unfinished", "w") as report:
-        print >> report, "the viewer's port answers:", answers(VIEWER_PORT)
-        print >> report, "the log's port answers:", answers(LOG_PORT)
+        print >> report, "the viewer's port answers:", is_open(VIEWER_PORT)
+        print >> report, "the log's port answers:", is_open(LOG_PORT)
         print >> report, "alone:", alone, "and with the outer game's token:", game3d.single_run(os.path.dirname(os.getcwd()))
         print >> report, "in the log:", [run for run in ("first run", "second run") if run in open("log.txt").read()]
     atexit.register(os.rename, "unfinished", "report.txt")

@@ -9,14 +9,14 @@ import updating  # the module from the page
 
 def init(argument):
     import json
-    tell("Started", json.dumps(argument))
+    log("Started", json.dumps(argument))
 
 
 def start():
     import game3d
-    tell("version", updating.get_version(), "price", rules.PRICE, "in", rules.__file__)
-    tell("story", pkgutil.get_data("story", "words.txt").strip(), runpy.run_module("story.chapter")["NUMBER"])
-    tell("a damaged script leaves", load_damaged())
+    log("version", updating.get_version(), "price", rules.PRICE, "in", rules.__file__)
+    log("story", pkgutil.get_data("story", "words.txt").strip(), runpy.run_module("story.chapter")["NUMBER"])
+    log("a damaged script leaves", load_damaged())
     if os.path.exists("downloads"):
         load_single_files()
         os.rename("downloads", "done")
@@ -43,8 +43,8 @@ def load_single_files():
         try:
             updating.update(download("index"), ["menu/title.txt"], source)
         except IOError as error:
-            tell(error)
-        tell("title", updating.package.get_res_file("menu/title.txt", ""))
+            log(error)
+        log("title", updating.package.get_res_file("menu/title.txt", ""))
 
 
 def download(name):
@@ -52,6 +52,6 @@ def download(name):
         return file.read()
 
 
-def tell(*words):
+def log(*words):
     with open("unfinished", "a") as file:
         print >> file, " ".join(map(str, words))

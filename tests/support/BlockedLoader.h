@@ -9,12 +9,12 @@
 namespace kivo::tests {
 
 // Blocks the loader thread as long as the object exists.
-struct LoaderJam final : common::AsyncData {
-    LoaderJam() {
+struct BlockedLoader final : common::AsyncData {
+    BlockedLoader() {
         StartLoad();
         hasBegun.get_future().wait();
     }
-    ~LoaderJam() override {
+    ~BlockedLoader() override {
         mayEnd.set_value();
         common::g_interfaces.asyncLoader->RemoveTask(this);
     }

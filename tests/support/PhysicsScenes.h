@@ -12,7 +12,7 @@
 namespace kivo::tests {
 
 // Checks that bodies stay where they should: in a room that is one mesh, on a lift, and on a floor of separate slabs.
-class Places {
+class PhysicsScenes {
 public:
     using Vector3 = math3d::Vector3;
 
@@ -25,7 +25,7 @@ public:
 
     // Throws books, planks, and poles about in a room of 4 x 4 m, and counts them after 12 seconds.
     static Count ThrowInRoom(float frameRate, unsigned seed) {
-        Places room(seed);
+        PhysicsScenes room(seed);
         const float half = 2, height = 6;
         Shape walls = Shape::Quad({}, {half, 0, 0}, {0, 0, half});
         for (const Vector3 out : {Vector3{1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}})
@@ -50,7 +50,7 @@ public:
 
     // Puts things on a mesh that a script moves up or down for three seconds, and counts them afterwards.
     static Count Lift(float speed, float frameRate, unsigned seed) {
-        Places shaft(seed);
+        PhysicsScenes shaft(seed);
         collision::IColObject &lift = shaft.Add(MakeMesh(Shape::Quad({}, {3, 0, 0}, {0, 0, 3})), {});
         lift.SetFlags(collision::ColFlag::kKinematic);
         for (int i = 0; i < 25; ++i)
@@ -66,36 +66,36 @@ public:
     // Returns how far a thing slides that starts with 8 m/s. The slabs form three rows, each 2 m wide; the center of
     // the middle row is at `side` = 0.
     static float Slide(Thing thing, Floor floor, unsigned seed, float side = 0) {
-        Places way(seed);
+        PhysicsScenes pavement(seed);
         const Vector3 half = {0.5f, 0.25f, 1};
         Shape paving = Shape::Quad({20, 0, 0}, {40, 0, 0}, {0, 0, 4});
         if (floor != Floor::Whole) paving = {};
         for (int i = 0; i < 60 && floor != Floor::Whole; ++i) {
             const Vector3 place = {float(i / 3), -half.y, float(i % 3 * 2 - 2)};
             if (floor == Floor::Mesh) paving.Add(Shape::Box(half).Moved(place));
-            if (floor == Floor::Meshes) way.Add(MakeMesh(Shape::Box(half)), place);
-            if (floor == Floor::Boxes) way.Add(Own(collision::GetColSystem().CreateBox(half)), place);
+            if (floor == Floor::Meshes) pavement.Add(MakeMesh(Shape::Box(half)), place);
+            if (floor == Floor::Boxes) pavement.Add(Own(collision::GetColSystem().CreateBox(half)), place);
         }
-        if (!paving.indices.empty()) way.Add(MakeMesh(paving), {});
-        Body made = way.Make(thing);
+        if (!paving.indices.empty()) pavement.Add(MakeMesh(paving), {});
+        Body made = pavement.Make(thing);
         math3d::Matrix3 turn; // a pole slides lengthwise
         if (thing == Thing::Pole)
             turn.MakeRotationZ(std::numbers::pi_v<float> / 2);
         else
-            turn.MakeRotationY(way.Draw(3).x);
+            turn.MakeRotationY(pavement.Draw(3).x);
         made->SetRotation(turn);
-        collision::IColObject &slider = way.Add(std::move(made), {0, 0.4f, side + way.Draw(0.5f).z}, 10);
-        way.Run(1, 60);
+        collision::IColObject &slider = pavement.Add(std::move(made), {0, 0.4f, side + pavement.Draw(0.5f).z}, 10);
+        pavement.Run(1, 60);
         const float start = slider.GetPosition().x;
         slider.SetLinearVelocity({8, 0, 0});
-        way.Run(4, 60);
+        pavement.Run(4, 60);
         return slider.GetPosition().x - start;
     }
 
 private:
     using Body = common::Held<collision::IColObject>;
 
-    explicit Places(unsigned seed) : random_(seed), scene_(collision::GetColSystem().CreateSceneCol()) {}
+    explicit PhysicsScenes(unsigned seed) : random_(seed), scene_(collision::GetColSystem().CreateSceneCol()) {}
 
     static Body Own(collision::IColObject *made) { return Body(made); }
     static Body MakeMesh(const Shape &shape) {

@@ -1,47 +1,48 @@
 #include "tests/engine/collision/CollisionFixture.h"
-#include "tests/support/Places.h"
+#include "tests/support/PhysicsScenes.h"
 
 namespace kivo::collision {
 namespace {
 
-using tests::Places;
-using PlaceTest = CollisionTest;
+using tests::PhysicsScenes;
+using StabilityTest = CollisionTest;
 
-// bench/falls.cpp runs thousands of these.
-TEST_F(PlaceTest, ARoomOfOneMeshHoldsThinThings) {
-    Places::Count all;
+// bench/falls.cpp runs thousands of these scenes.
+TEST_F(StabilityTest, ARoomOfOneMeshContainsThinBodies) {
+    PhysicsScenes::Count all;
     for (unsigned seed = 0; seed < 20; ++seed) {
-        const Places::Count count = Places::ThrowInRoom(seed % 2 ? 30 : 60, seed);
+        const PhysicsScenes::Count count = PhysicsScenes::ThrowInRoom(seed % 2 ? 30 : 60, seed);
         all.bodies += count.bodies, all.lost += count.lost, all.moving += count.moving;
     }
     EXPECT_EQ(all.lost, 0);
     EXPECT_LE(all.moving, all.bodies / 50);
 }
 
-TEST_F(PlaceTest, ALiftCarriesWhatStandsOnItUpAndDown) {
+TEST_F(StabilityTest, ALiftCarriesItsLoadUpAndDown) {
     for (const auto &[speed, frameRate] :
          {std::pair{1.f, 30.f}, {1.5f, 60.f}, {2.f, 144.f}, {-1.f, 30.f}, {-2.f, 60.f}})
-        EXPECT_EQ(Places::Lift(speed, frameRate, 1).lost, 0) << speed << " " << frameRate;
+        EXPECT_EQ(PhysicsScenes::Lift(speed, frameRate, 1).lost, 0) << speed << " " << frameRate;
 }
 
-TEST_F(PlaceTest, WhatSlidesPassesTheJointsOfAPaving) {
-    using enum Places::Thing;
-    using enum Places::Floor;
-    for (const Places::Thing thing : {Plank, Pole, Crate, Barrel})
+TEST_F(StabilityTest, SlidingBodiesPassTheJointsBetweenTiles) {
+    using enum PhysicsScenes::Thing;
+    using enum PhysicsScenes::Floor;
+    for (const PhysicsScenes::Thing thing : {Plank, Pole, Crate, Barrel})
         for (unsigned seed = 0; seed < 4; ++seed) {
-            const float whole = Places::Slide(thing, Whole, seed);
-            for (const Places::Floor floor : {Mesh, Meshes})
-                for (const float side : {0.f, 1.f}) // on one row of slabs, and on two
-                    EXPECT_GT(Places::Slide(thing, floor, seed, side), whole * 0.85f)
+            const float whole = PhysicsScenes::Slide(thing, Whole, seed);
+            for (const PhysicsScenes::Floor floor : {Mesh, Meshes})
+                // Along the middle of a row of slabs, and along the joint between two rows.
+                for (const float side : {0.f, 1.f})
+                    EXPECT_GT(PhysicsScenes::Slide(thing, floor, seed, side), whole * 0.85f)
                         << int(thing) << int(floor) << seed << " " << side;
-            // A box is smoother than a mesh. Boxes on boxes are Bullet's.
+            // Boxes are smoother than meshes. Boxes that slide on boxes are left out, because Bullet handles them.
             if (thing == Barrel || thing == Pole) {
-                EXPECT_GT(Places::Slide(thing, Boxes, seed), whole) << int(thing) << seed;
+                EXPECT_GT(PhysicsScenes::Slide(thing, Boxes, seed), whole) << int(thing) << seed;
             }
         }
 }
 
-TEST_F(PlaceTest, WhatIsPutOnAPavingStandsWhereItIsPut) {
+TEST_F(StabilityTest, BodiesStayWhereTheyArePlacedOnTiles) {
     const struct {
         const char *what;
         Vector3 half;
@@ -71,7 +72,7 @@ TEST_F(PlaceTest, WhatIsPutOnAPavingStandsWhereItIsPut) {
     }
 }
 
-TEST_F(PlaceTest, ABoxWalksUpARampOfTheSameMesh) {
+TEST_F(StabilityTest, ABoxMovesUpARamp) {
     const Vector3 up = {2, 0.7f, 0};
     AddMesh(Floor(8).Add(Shape::Quad(up, up, {0, 0, 4})));
     IColObject &hero = Add(system.CreateBox({0.3f, 0.8f, 0.3f}), {-1, 0.8f, 0.5f}, 80);
@@ -86,7 +87,7 @@ TEST_F(PlaceTest, ABoxWalksUpARampOfTheSameMesh) {
     EXPECT_GT(hero.GetPosition().y - 0.8f, 0.35f * hero.GetPosition().x);
 }
 
-TEST_F(PlaceTest, ACrateSlidesAlongALaneThatItFills) {
+TEST_F(StabilityTest, ACrateSlidesThroughANarrowLane) {
     Shape lane;
     for (int i = 0; i < 12; ++i)
         for (const Vector3 &place : {Vector3{0, -0.5f, 0}, {0, 0.5f, 1}, {0, 0.5f, -1}})
@@ -102,7 +103,7 @@ TEST_F(PlaceTest, ACrateSlidesAlongALaneThatItFills) {
 }
 
 // The lift is a closed mesh.
-TEST_F(PlaceTest, ALiftTakesWhatStandsOverItsEdge) {
+TEST_F(StabilityTest, ALiftCarriesLoadsAtItsEdge) {
     for (const float frameRate : {30.f, 60.f, 144.f}) {
         IColObject &lift = AddMesh(Shape::Box({2, 0.1f, 2}));
         lift.SetFlags(ColFlag::kKinematic);
@@ -127,7 +128,7 @@ TEST_F(PlaceTest, ALiftTakesWhatStandsOverItsEdge) {
     }
 }
 
-TEST_F(PlaceTest, WhatFallsFastLiesOnThinTilesAndNotInThem) {
+TEST_F(StabilityTest, FastBodiesStopOnThinTiles) {
     Shape paving;
     for (int i = 0; i < 16; ++i)
         paving.Add(Shape::Box({0.5f, 0.02f, 0.5f}).Moved({float(i % 4) - 1.5f, -0.02f, float(i / 4) - 1.5f}));
@@ -142,7 +143,7 @@ TEST_F(PlaceTest, WhatFallsFastLiesOnThinTilesAndNotInThem) {
     }
 }
 
-TEST_F(PlaceTest, WhatFallsOnAStepDoesNotSinkIntoItsEdge) {
+TEST_F(StabilityTest, BodiesDoNotSinkIntoTheEdgeOfAStep) {
     Shape steps = Shape::Box({1, 0.3f, 2}).Moved({-1, -0.3f, 0});
     steps.Add(Shape::Box({1, 0.3f, 2}).Moved({1, -0.4f, 0}));
     AddMesh(steps);
@@ -160,7 +161,7 @@ TEST_F(PlaceTest, WhatFallsOnAStepDoesNotSinkIntoItsEdge) {
     }
 }
 
-TEST_F(PlaceTest, ALargeBoxLiesOnTheBumpsBelowIt) {
+TEST_F(StabilityTest, ALargeBoxRestsOnSmallBumps) {
     std::vector<Vector3> many;
     for (int i = 0; i < 25; ++i) {
         const float column = float(i % 5 - 2), row = float(i / 5 - 2);
@@ -189,7 +190,7 @@ TEST_F(PlaceTest, ALargeBoxLiesOnTheBumpsBelowIt) {
     }
 }
 
-TEST_F(PlaceTest, AThinThingFallsToTheGroundWithoutAHalt) {
+TEST_F(StabilityTest, AThinBodyFallsToTheGroundWithoutAStop) {
     Add(system.CreateBox({10, 1, 10}), {0, -1, 0});
     AddMesh(Floor(10), {100, 0, 0});
     scene->SetGravity({0, -10, 0});
@@ -203,7 +204,7 @@ TEST_F(PlaceTest, AThinThingFallsToTheGroundWithoutAHalt) {
 }
 
 // For example, pieces of a broken house that keep the origin of the house.
-TEST_F(PlaceTest, AMeshWithAMassFallsToTheGroundWhereverItsOriginIs) {
+TEST_F(StabilityTest, AMeshWithAMassFallsWithAnyOrigin) {
     Add(system.CreateBox({10, 1, 10}), {0, -1, 0});
     AddMesh(Floor(10), {100, 0, 0});
     for (const float place : {0.f, 100.f})

@@ -10,11 +10,11 @@
 namespace kivo::tests {
 
 // A piece of recorded sound, with measurements. Levels are from 0 to 1.
-struct Heard {
-    static Heard FromBytes(std::string_view bytes, int channels = 2, int rate = 48000) {
-        Heard heard{std::vector<int16_t>(bytes.size() / 2 / channels * channels), channels, rate};
-        std::copy_n(bytes.data(), heard.samples.size() * 2, reinterpret_cast<char *>(heard.samples.data()));
-        return heard;
+struct RecordedSound {
+    static RecordedSound FromBytes(std::string_view bytes, int channels = 2, int rate = 48000) {
+        RecordedSound recorded{std::vector<int16_t>(bytes.size() / 2 / channels * channels), channels, rate};
+        std::copy_n(bytes.data(), recorded.samples.size() * 2, reinterpret_cast<char *>(recorded.samples.data()));
+        return recorded;
     }
 
     size_t Frames() const { return samples.size() / channels; }
@@ -41,13 +41,13 @@ struct Heard {
         return rises.size() < 2 ? 0 : double(rises.size() - 1) * rate / double(rises.back() - rises.front());
     }
     // Returns the sound without silence at the start and the end.
-    Heard Trimmed() const {
+    RecordedSound Trimmed() const {
         auto sounds = [](int16_t sample) { return sample != 0; };
         const size_t first = (std::ranges::find_if(samples, sounds) - samples.begin()) / channels;
         const size_t behind = (std::find_if(samples.rbegin(), samples.rend(), sounds) - samples.rbegin()) / channels;
         return Part(first, std::max(first, Frames() - behind));
     }
-    Heard Part(size_t firstFrame, size_t endFrame) const {
+    RecordedSound Part(size_t firstFrame, size_t endFrame) const {
         return {{samples.begin() + firstFrame * channels, samples.begin() + endFrame * channels}, channels, rate};
     }
 

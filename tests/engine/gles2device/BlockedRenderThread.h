@@ -7,12 +7,12 @@
 namespace kivo::device {
 
 // As long as the object exists, the render thread (if there is one) runs no commands that are recorded later.
-class HeldRenderThread {
+class BlockedRenderThread {
 public:
-    HeldRenderThread() {
+    BlockedRenderThread() {
         if (IsRecordingCommands()) EnqueueRenderCommand("Test", [gone = gone_.get_future()] { gone.wait(); });
     }
-    ~HeldRenderThread() { gone_.set_value(); }
+    ~BlockedRenderThread() { gone_.set_value(); }
 
 private:
     std::promise<void> gone_;

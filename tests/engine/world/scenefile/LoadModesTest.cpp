@@ -16,13 +16,13 @@ using math3d::Vector3;
 using Kind = TriggerEventKind;
 
 // Loads a yard with all kinds of objects in every possible way. Each row of objects runs along x.
-class EveryWay : public SceneStage, public testing::WithParamInterface<std::tuple<bool, bool, bool, int>> {
+class SceneLoadModes : public SceneStage, public testing::WithParamInterface<std::tuple<bool, bool, bool, int>> {
 protected:
     static constexpr float kTorches = 0, kCrates = 10, kPosts = 20, kDoors = 30, kCards = 40, kWalls = 50, kCart = 60,
                            kRoof = 70;
     static constexpr uint32_t kSolid = 0x10;
 
-    EveryWay() {
+    SceneLoadModes() {
         common::g_interfaces.collision = &system;
         game::SetCurrent(&game);
         system.SetDefaultMargin(0.04f);
@@ -42,7 +42,7 @@ protected:
                            {{"BoundObject", {}, {}, {{"Object", {{"Name", "flame.gim"}}}}}}}}}};
         Save("torch", box);
     }
-    ~EveryWay() override {
+    ~SceneLoadModes() override {
         if (scene) std::exchange(scene, nullptr)->Release();
         system.Prerelease();
         system.Release();
@@ -135,7 +135,7 @@ protected:
         scene->HitModelsByRay(RayOnto(place), hits, {.pickableOnly = false});
         return hits.count == 1;
     }
-    bool LooksAway(const Vector3 &place) {
+    bool FacesAway(const Vector3 &place) {
         const Vector3 away = place - camera->GetSpaceNode()->GetWorldPosition();
         return At(place)->GetSpaceNode()->GetWorldRotation().GetRow(2).Dot(away.Normalized()) > 0.999f;
     }
@@ -146,10 +146,10 @@ protected:
 
     // Describes all objects that are found in a yard with this placement.
     std::string Visit(const Transform &yard) {
-        std::string tale;
-        const auto tell = [&](const char *what, float row, auto test) {
-            tale += what;
-            for (int i = 0; i < 3; ++i) tale += char('0' + test(yard.TransformPoint(InRow(row, i))));
+        std::string report;
+        const auto add = [&](const char *what, float row, auto test) {
+            report += what;
+            for (int i = 0; i < 3; ++i) report += char('0' + test(yard.TransformPoint(InRow(row, i))));
         };
         const auto enter = [&](float x, double time) {
             scene->UpdateTriggerPosition(yard.TransformPoint({x, 99, 0}));
@@ -157,44 +157,44 @@ protected:
         };
         const auto isShown = [&](const Vector3 &place) { return At(place)->GetOpacity() == 1; };
 
-        tell("burning ", kTorches, [&](const Vector3 &place) { return At(place, "flame.gim") != nullptr; });
-        tell(" solid ", kCrates, [&](const Vector3 &place) { return IsSolid(place); });
-        tell("", kPosts, [&](const Vector3 &place) { return IsSolid(place); });
-        tell("", kDoors, [&](const Vector3 &place) { return IsSolid(place); });
-        tell(" picked ", kCrates, [&](const Vector3 &place) { return IsPicked(place); });
-        tell("", kPosts, [&](const Vector3 &place) { return IsPicked(place); });
-        tell(" hit ", kPosts, [&](const Vector3 &place) { return IsHit(place); });
-        tell(" channels ", kWalls, [&](const Vector3 &place) { return At(place)->GetLightChannel(); });
+        add("burning ", kTorches, [&](const Vector3 &place) { return At(place, "flame.gim") != nullptr; });
+        add(" solid ", kCrates, [&](const Vector3 &place) { return IsSolid(place); });
+        add("", kPosts, [&](const Vector3 &place) { return IsSolid(place); });
+        add("", kDoors, [&](const Vector3 &place) { return IsSolid(place); });
+        add(" picked ", kCrates, [&](const Vector3 &place) { return IsPicked(place); });
+        add("", kPosts, [&](const Vector3 &place) { return IsPicked(place); });
+        add(" hit ", kPosts, [&](const Vector3 &place) { return IsHit(place); });
+        add(" channels ", kWalls, [&](const Vector3 &place) { return At(place)->GetLightChannel(); });
         camera->GetSpaceNode()->SetWorldOrientation(yard.TransformPoint({4, 0, 30}), Turned({0, 0, 1}, yard.rotation),
                                                     {0, 1, 0});
         Show();
-        tell(" turned ", kCards, [&](const Vector3 &place) { return LooksAway(place); });
+        add(" turned ", kCards, [&](const Vector3 &place) { return FacesAway(place); });
 
         enter(0, 300);
-        tell(" doors ", kDoors, isShown);
+        add(" doors ", kDoors, isShown);
         enter(30, 300);
-        tell(" roof ", kRoof, isShown);
+        add(" roof ", kRoof, isShown);
         enter(40, 2000);
         const Vector3 cart = yard.TransformPoint({4, 0, kCart});
-        tale += At(cart) ? " the cart goes" : " no cart";
-        tale += " air ";
-        for (const float x : {9.f, 11.5f, 14.f, 20.f}) enter(x, 3000), tale += GetAir();
-        return tale;
+        report += At(cart) ? " the cart goes" : " no cart";
+        report += " air ";
+        for (const float x : {9.f, 11.5f, 14.f, 20.f}) enter(x, 3000), report += GetAir();
+        return report;
     }
 
     FakeGame game;
     collision::ColSystem &system = collision::GetColSystem();
 };
-std::string NameWay(const testing::TestParamInfo<EveryWay::ParamType> &info) {
+std::string NameMode(const testing::TestParamInfo<SceneLoadModes::ParamType> &info) {
     const auto [merged, placed, streamed, copies] = info.param;
     return std::string(merged ? "Merged" : "Each") + (placed ? "Placed" : "AtTheOrigin") +
            (streamed ? "Streamed" : "AtOnce") + (copies == 1 ? "Once" : "Twice");
 }
-INSTANTIATE_TEST_SUITE_P(, EveryWay,
+INSTANTIATE_TEST_SUITE_P(, SceneLoadModes,
                          testing::Combine(testing::Bool(), testing::Bool(), testing::Bool(), testing::Values(1, 2)),
-                         NameWay);
+                         NameMode);
 
-TEST_P(EveryWay, ASceneFileMeansTheSame) {
+TEST_P(SceneLoadModes, ASceneFileGivesTheSameResult) {
     const auto [merged, placed, streamed, copies] = GetParam();
     g_worldSettings.modelClone = merged;
     Write("yard.scn", Yard().Bytes());
@@ -217,7 +217,7 @@ TEST_P(EveryWay, ASceneFileMeansTheSame) {
     EXPECT_EQ(CountModels(), 0);
 }
 
-TEST_F(SceneStage, HundredsOfFilesComeAndGoWithoutATrace) {
+TEST_F(SceneStage, LoadingHundredsOfFilesLeaksNothing) {
     int nodes = 0;
     for (int i = 0; i < 200; ++i) {
         SceneFile file = WithEnvironment();
