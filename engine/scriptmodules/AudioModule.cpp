@@ -174,30 +174,30 @@ bool SetGlobalReverb(PyObject *reverb) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<&IAudio::IsInitialized>(
-        "init_succeed", "init_succeed() -> bool\n"
-                        "Returns whether there is sound. Without it the game runs on, and nothing is heard."),
-    Function<&IAudio::Set3DSetting>("set_3d_setting",
-                                    "set_3d_setting(doppler_scale, distance_factor, rolloff_scale)\n"
-                                    "Sets how strongly movement changes the pitch of 3D sounds, how many units a meter "
-                                    "has, and how fast sounds get quieter with distance. All three are 1 at first."),
+    Function<&IAudio::IsInitialized>("init_succeed",
+                                     "init_succeed() -> bool\n"
+                                     "Returns whether the sound system works. It also works without a sound card: then "
+                                     "nothing is heard, but sounds take as long as usual."),
+    Function<&IAudio::Set3DSetting>(
+        "set_3d_setting", "set_3d_setting(doppler_scale, distance_factor, rolloff_scale)\n"
+                          "Sets how strongly movement changes the pitch of 3D sounds, how many units a meter has for "
+                          "this effect, and how fast sounds get quieter with distance. All three are 1 at first."),
     Function<SetListener>(
         "set_3d_listener",
         "set_3d_listener(position, forward, up)\n"
         "Sets where the player listens from, as three vectors. Call it in every frame in which the camera moves."),
     Function<LoadEvents>("load_events", "load_events(filename)\n"
                                         "Loads an event project (.fev). Its events can then be played by name."),
-    Function<IfAny<&IAudio::UnloadEvents>::Call>("unload_events",
-                                                 "unload_events(filename) -> bool\n"
-                                                 "Unloads an event project. Returns False if the project defines "
-                                                 "events, because these stay until the game ends."),
-    Function<LimitEvents>(
-        "limit_events",
-        "limit_events(enable, frame_interval = 0)\n"
-        "If enabled, the first start() of an event object blocks restarts of this event until the next frame, or for "
-        "up "
-        "to frame_interval frames. start() then returns 0. After stop(), the next start() counts as the first. "
-        "play_event and set_parameter() block restarts as well, but are never blocked themselves."),
+    Function<IfAny<&IAudio::UnloadEvents>::Call>(
+        "unload_events", "unload_events(filename) -> bool\n"
+                         "Unloads an event project that has only music and reverbs. Returns False if the project "
+                         "defines events, because these stay until the game ends, or if it is not loaded."),
+    Function<LimitEvents>("limit_events",
+                          "limit_events(enable, frame_interval = 0)\n"
+                          "If enabled, the first start() of an event object blocks restarts of this event until the "
+                          "next frame, or for up to frame_interval frames. start() then returns 0. After stop(), the "
+                          "next start() counts as the first. play_event and set_parameter() also block restarts. After "
+                          "set_parameter(), even the first start() counts as a restart."),
     Function<&IAudio::GetEventCount>("get_event_count", "get_event_count() -> int\n"
                                                         "Returns the number of events in all loaded projects."),
     Function<GetEventName>(
@@ -215,8 +215,9 @@ constexpr PyMethodDef kFunctions[] = {
         "set_group_volume_by_name",
         "set_group_volume_by_name(name, volume)\n"
         "Sets the volume of a category of events, from 0 to 1. All categories are part of \"Master\"."),
-    Function<GetVolumeByName>("get_group_volume_by_name", "get_group_volume_by_name(name) -> float\n"
-                                                          "Returns the volume of a category of events."),
+    Function<GetVolumeByName>("get_group_volume_by_name",
+                              "get_group_volume_by_name(name) -> float\n"
+                              "Returns the volume of a category of events, or 1 if there is no such category."),
     Function<StopGroup>("stop_group_volume_by_name", "stop_group_volume_by_name(name)\n"
                                                      "Stops all events of a category. Its volume does not change."),
     Function<PlaySound>(
@@ -226,7 +227,8 @@ constexpr PyMethodDef kFunctions[] = {
     Function<PlayEvent>("play_event",
                         "play_event(event_name, volume = 1.0, position = None, callback = None) -> bool\n"
                         "Plays an event once, for example \"project/group/event\". The callback is called without "
-                        "arguments when the event ends. Returns False if there is no such event."),
+                        "arguments when the event ends. A 3D event without a position plays at (0, 0, 0). Returns "
+                        "False if there is no such event."),
     Function<IfAny<&IAudio::PlayCue>::Call>(
         "play_cue", "play_cue(name) -> bool\n"
                     "Starts a piece of music of an event project. Returns False if there is no such cue."),
@@ -241,20 +243,20 @@ constexpr PyMethodDef kFunctions[] = {
     Function<&IAudio::PreloadGroup>("preload_group",
                                     "preload_group(event_group_name) -> bool\n"
                                     "Has no effect and returns True: events start quickly without it."),
-    Function<&IAudio::SetMute, Flag>(
-        "set_mute", "set_mute(mute)\n"
-                    "Silences everything, or makes it audible again. Sounds continue to play meanwhile."),
+    Function<&IAudio::SetMute, Flag>("set_mute", "set_mute(mute)\n"
+                                                 "Silences all sounds, events, and music, or makes them audible again. "
+                                                 "They continue to play. Videos and voice messages are not affected."),
     Function<IsMute>("is_mute", "is_mute() -> bool\n"
-                                "Returns whether everything is silenced."),
+                                "Returns whether set_mute has silenced the game."),
     Function<&IAudio::PrintMemoryStatus>("print_memory_status", "print_memory_status()\n"
                                                                 "Logs how much memory sounds and event projects use."),
     Function<IfAny<&IAudio::GetMusicParameter>::Call>("get_music_parameter",
                                                       "get_music_parameter(name) -> float\n"
                                                       "Returns the value of a music parameter, or 0 if no cue has it."),
-    Function<SetMusicParameter>(
-        "set_music_parameter",
-        "set_music_parameter(name, value)\n"
-        "Sets a parameter that the cues of event projects share, for example to fade one piece of music."),
+    Function<SetMusicParameter>("set_music_parameter",
+                                "set_music_parameter(name, value)\n"
+                                "Sets a parameter that the cues of event projects share, for example to fade one piece "
+                                "of music. The value is limited to the range of the parameter."),
     Function<RecordPaths>("record_sound_path",
                           "record_sound_path(enable)\n"
                           "Starts or stops a list of the events that are played. get_sound_path_played returns it."),
@@ -264,21 +266,23 @@ constexpr PyMethodDef kFunctions[] = {
                               "list. Call record_sound_path(True) first."),
     Function<IfAny<&IAudio::IsEventExist>::Call>("is_event_exist", "is_event_exist(path) -> bool\n"
                                                                    "Returns whether a loaded project has this event."),
-    Function<&IAudio::PrintPlayingEvents>("print_playing_events",
-                                          "print_playing_events(limit) -> bool\n"
-                                          "Logs the events that are playing, if there are at least this many."),
+    Function<&IAudio::PrintPlayingEvents>(
+        "print_playing_events",
+        "print_playing_events(limit) -> bool\n"
+        "Logs the events that are playing, if there are at least this many. Returns whether it has logged any."),
     Function<&IAudio::MixerSuspend>("mixer_suspend", "mixer_suspend() -> bool\n"
-                                                     "Pauses all sound for the next 20 frames."),
+                                                     "Pauses all sounds, events, and music for the next 20 frames."),
     Function<&IAudio::MixerResume>("mixer_resume",
                                    "mixer_resume() -> bool\n"
                                    "Has no effect: the sound continues by itself 20 frames after mixer_suspend."),
     Function<&IAudio::SetPause>("set_pause", "set_pause(flag)\n"
                                              "Pauses the events that are playing, or continues them. Events that start "
                                              "later, sounds, and music are still heard."),
-    Function<SetGlobalReverb>("set_global_reverb",
-                              "set_global_reverb(name_or_type) -> bool\n"
-                              "Adds a reverb to all sounds and events, but not to music. Takes the name of a reverb in "
-                              "an event project, a REVERB_ constant, or None for no reverb."),
+    Function<SetGlobalReverb>(
+        "set_global_reverb",
+        "set_global_reverb(name_or_type) -> bool\n"
+        "Adds a reverb to all sounds and events, but not to music. Takes the name of a reverb in an event project, a "
+        "REVERB_ constant, or None for no reverb. Returns False if there is no such reverb."),
 };
 
 constexpr Constant kConstants[] = {

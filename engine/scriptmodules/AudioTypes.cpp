@@ -160,37 +160,40 @@ int IsPlaying(IAudioEvent &event) {
 }
 
 constexpr Methods<Event> kEventMethods = {
-    Method<OnEvent<Start>::Call>("start", "start() -> 0 or 1\n"
-                                          "Plays the event from the start, or continues it if it is paused. Returns 0 "
-                                          "if too many more important sounds play, or if audio.limit_events blocks the "
-                                          "restart."),
-    Method<OnEvent<Stop>::Call>("stop", "stop() -> 0 or 1\n"
-                                        "Stops the event."),
+    Method<OnEvent<Start>::Call>(
+        "start", "start() -> 0 or 1\n"
+                 "Plays the event from the start, or continues it if it is paused. Returns 0 if its file cannot be "
+                 "played, if too many more important sounds play, or if audio.limit_events blocks the restart."),
+    Method<OnEvent<Stop>::Call>(
+        "stop", "stop() -> 0 or 1\n"
+                "Stops the event, and resets its volume and parameters. Returns 0 if it was not started."),
     Method<OnEvent<SetPlace>::Call>(
-        "set_3d_setting", "set_3d_setting(position, velocity)\n"
-                          "Places a 3D event in the world. The velocity, in units per second, changes its pitch."),
-    Method<OnEvent<IsPlaying>::Call>("is_playing", "is_playing() -> 0 or 1\n"
-                                                   "Returns whether the event is playing."),
+        "set_3d_setting",
+        "set_3d_setting(position, velocity)\n"
+        "Places a 3D event in the world, also before start(). The velocity, in units per second, changes its pitch."),
+    Method<OnEvent<IsPlaying>::Call>("is_playing",
+                                     "is_playing() -> 0 or 1\n"
+                                     "Returns whether the event is playing. A paused event also counts as playing."),
     Method<OnEvent<GetProjectName>::Call>("get_project_name",
                                           "get_project_name() -> str\n"
                                           "Returns the name of the project that defines the event."),
     Method<OnEvent<SetParameter>::Call>("set_parameter",
                                         "set_parameter(name, value) -> bool\n"
                                         "Sets a parameter of the event. Returns False if the event has no such "
-                                        "parameter, or if the value is out of its range. Set it after start()."),
+                                        "parameter, or if the value is out of its range. stop() resets the parameter."),
     Method<OnEvent<Pause>::Call>("pause", "pause()\n"
                                           "Pauses the event."),
     Method<OnEvent<Resume>::Call>("resume", "resume()\n"
                                             "Continues the event after pause()."),
     Method<OnEvent<KeyOff>::Call>(
         "key_off", "key_off(param_name) -> True\n"
-                   "Lets a looped event end after its current round. The name is that of any parameter of the event."),
+                   "Lets a looped event end after its current pass. The name is that of any parameter of the event."),
     Method<OnEvent<GetLength>::Call>("get_length_seconds", "get_length_seconds() -> float\n"
                                                            "Returns the length in seconds, or -1 for a loop."),
 };
 constexpr Attributes<Event> kEventAttributes = {
-    Property<OnEvent<GetVolume>::Call, OnEvent<SetVolume>::Call>("volume", nullptr,
-                                                                 "float: From 0 to 1. Set it after start()."),
+    Property<OnEvent<GetVolume>::Call, OnEvent<SetVolume>::Call>(
+        "volume", nullptr, "float: From 0 to 1. Set it after start(): before, it is 0 and cannot be changed."),
 };
 
 } // namespace
