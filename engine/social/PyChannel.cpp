@@ -98,47 +98,94 @@ std::optional<std::string> GetPayChannelByPid(Text id) {
 }
 
 constexpr Methods<PyChannel> kMethods = {
-    Method<kOf<Initialize>>("initialize", "initialize(app_id)"),
-    Method<kOf<RegProduct>>("reg_product", "reg_product(id, name, price, ratio, pids = None)"),
-    Method<Answer<false, Text>>("has_product", "has_product(id) -> bool"),
-    Method<kOf<&IQzFarrowSdk::login>>("login", "login()"),
-    Method<kOf<&IQzFarrowSdk::logout>>("logout", "logout()"),
-    Method<Ignore<>>("game_login_success", "game_login_success()"),
-    Method<kOf<OrderProduct>>("order_product", "order_product(id, order_id, count = 1, desc = ' ', etc = '') -> bool"),
+    Method<kOf<Initialize>>("initialize", "initialize(app_id)\n"
+                                          "Connects to the channel, and then calls init_sdk_callback. Has no effect "
+                                          "once this has succeeded. The channel does not learn app_id."),
+    Method<kOf<RegProduct>>("reg_product", "reg_product(id, name, price, ratio, pids = None)\n"
+                                           "Has no effect on the desktop."),
+    Method<Answer<false, Text>>("has_product", "has_product(id) -> bool\n"
+                                               "Returns False on the desktop."),
+    Method<kOf<&IQzFarrowSdk::login>>("login", "login()\n"
+                                               "Signs the player in, and then calls login_callback."),
+    Method<kOf<&IQzFarrowSdk::logout>>("logout", "logout()\n"
+                                                 "Signs the player out, and then calls logout_callback."),
+    Method<Ignore<>>("game_login_success", "game_login_success()\n"
+                                           "Has no effect on the desktop."),
+    Method<kOf<OrderProduct>>(
+        "order_product", "order_product(id, order_id, count = 1, desc = ' ', etc = '') -> bool\n"
+                         "Orders a product, and then calls order_callback. order_id is your own number for the order, "
+                         "as a string. The channel does not learn etc. Returns True, even if there is no channel."),
     Method<kOf<OrderProductEx>>("order_product_ex",
-                                "order_product_ex(id, order_id, etc, count = 1, desc = ' ') -> bool"),
-    Method<kOf<GetCheckedOrders>>("get_checked_orders", "get_checked_orders() -> tuple"),
-    Method<Ignore<Text>>("remove_checked_orders", "remove_checked_orders(order_id)"),
-    Method<kOf<farrowsdk::GetPropInt>, Text, int>("get_prop_int", "get_prop_int(prop, default_value) -> int"),
-    Method<kOf<farrowsdk::SetPropInt>, Text, int>("set_prop_int", "set_prop_int(prop, val)"),
-    Method<kOf<farrowsdk::GetPropStr>, Text>("get_prop_str", "get_prop_str(prop) -> str"),
-    Method<kOf<farrowsdk::SetPropStr>, Text, Text>("set_prop_str", "set_prop_str(prop, val)"),
-    Method<kOf<SetUserInfo>, Text, Text>("set_user_info", "set_user_info(prop, val)"),
-    Method<kOf<&IQzFarrowSdk::openManager>>("open_manager", "open_manager()"),
-    Method<Ignore<>>("get_announcement_info", "get_announcement_info()"),
-    Method<Answer<0>>("get_auth_type", "get_auth_type() -> int"),
-    Method<kOf<&IQzFarrowSdk::exitApp>>("exit_app", "exit_app()"),
-    Method<Ignore<>>("guest_bind", "guest_bind()"),
-    Method<kOf<&IQzFarrowSdk::openWebView>>("open_web_view", "open_web_view(url)"),
-    Method<Answer<false>>("try_exit", "try_exit() -> whether the channel's exit page has opened"),
-    Method<Ignore<Text>>("anti_addiction", "anti_addiction(s)"),
-    Method<Ignore<Text, double>>("update_rank", "update_rank(rankType, score)"),
-    Method<Ignore<bool>>("show_float_button", "show_float_button(visible)"),
-    Method<Ignore<>>("open_pause_view", "open_pause_view()"),
-    Method<Answer<false, Text>>("has_feature", "has_feature(feature) -> bool"),
-    Method<Ignore<>>("show_tovel", "show_tovel()"),
-    Method<Answer<false>>("is_tovel_updated", "is_tovel_updated() -> bool"),
-    Method<kOf<GetPayChannelByPid>>("get_pay_channel_by_pid", "get_pay_channel_by_pid(pid) -> str or None"),
-    Method<Answer<0, Text>>("telvo", "telvo(json) -> int"),
-    Method<Ignore<Text, int>>("open_qrcode_scanner", "open_qrcode_scanner(extra, requestCode)"),
-    Method<Ignore<>>("switch_account", "switch_account()"),
-    Method<Ignore<Opt<PyObject *>>>("show_compact_view", "show_compact_view(show = False)"),
-    Method<Ignore<>>("ruvo_start_service", "ruvo_start_service()"),
-    Method<Ignore<>>("ruvo_stop_service", "ruvo_stop_service()"),
-    Method<Answer<-1>>("get_ruvo_performance", "get_ruvo_performance() -> RUVO_PERFORMANCE_..."),
-    Method<Answer<0>>("get_ruvo_window_state", "get_ruvo_window_state() -> 1 when it is open"),
-    Method<Answer<false>>("is_ruvo_recording", "is_ruvo_recording() -> bool"),
-    Method<Answer<false>>("is_ruvo_record_mic", "is_ruvo_record_mic() -> bool"),
+                                "order_product_ex(id, order_id, etc, count = 1, desc = ' ') -> bool\n"
+                                "Does the same as order_product, with another order of the arguments."),
+    Method<kOf<GetCheckedOrders>>("get_checked_orders", "get_checked_orders() -> tuple\n"
+                                                        "Returns an empty tuple on the desktop."),
+    Method<Ignore<Text>>("remove_checked_orders", "remove_checked_orders(order_id)\n"
+                                                  "Has no effect on the desktop."),
+    Method<kOf<farrowsdk::GetPropInt>, Text, int>("get_prop_int",
+                                                  "get_prop_int(prop, default_value) -> int\n"
+                                                  "Returns a property of the channel that is a number, or "
+                                                  "default_value if there is none. Returns 0 if there is no channel."),
+    Method<kOf<farrowsdk::SetPropInt>, Text, int>("set_prop_int", "set_prop_int(prop, val)\n"
+                                                                  "Sets a property of the channel to a number."),
+    Method<kOf<farrowsdk::GetPropStr>, Text>(
+        "get_prop_str", "get_prop_str(prop) -> str\n"
+                        "Returns a property of the channel that is a string, or an empty string if there is none."),
+    Method<kOf<farrowsdk::SetPropStr>, Text, Text>("set_prop_str", "set_prop_str(prop, val)\n"
+                                                                   "Sets a property of the channel to a string."),
+    Method<kOf<SetUserInfo>, Text, Text>("set_user_info", "set_user_info(prop, val)\n"
+                                                          "Does the same as set_prop_str, but ignores an empty name."),
+    Method<kOf<&IQzFarrowSdk::openManager>>("open_manager", "open_manager()\n"
+                                                            "Opens the player's account page."),
+    Method<Ignore<>>("get_announcement_info", "get_announcement_info()\n"
+                                              "Has no effect on the desktop."),
+    Method<Answer<0>>("get_auth_type", "get_auth_type() -> int\n"
+                                       "Returns 0 on the desktop."),
+    Method<kOf<&IQzFarrowSdk::exitApp>>("exit_app", "exit_app()\n"
+                                                    "Tells the channel that the game ends. The game continues."),
+    Method<Ignore<>>("guest_bind", "guest_bind()\n"
+                                   "Has no effect on the desktop."),
+    Method<kOf<&IQzFarrowSdk::openWebView>>("open_web_view", "open_web_view(url)\n"
+                                                             "Opens a web page in the channel."),
+    Method<Answer<false>>("try_exit", "try_exit() -> bool\n"
+                                      "Returns False on the desktop."),
+    Method<Ignore<Text>>("anti_addiction", "anti_addiction(s)\n"
+                                           "Has no effect on the desktop."),
+    Method<Ignore<Text, double>>("update_rank", "update_rank(rankType, score)\n"
+                                                "Has no effect on the desktop."),
+    Method<Ignore<bool>>("show_float_button", "show_float_button(visible)\n"
+                                              "Has no effect on the desktop."),
+    Method<Ignore<>>("open_pause_view", "open_pause_view()\n"
+                                        "Has no effect on the desktop."),
+    Method<Answer<false, Text>>("has_feature", "has_feature(feature) -> bool\n"
+                                               "Returns False on the desktop."),
+    Method<Ignore<>>("show_tovel", "show_tovel()\n"
+                                   "Has no effect on the desktop."),
+    Method<Answer<false>>("is_tovel_updated", "is_tovel_updated() -> bool\n"
+                                              "Returns False on the desktop."),
+    Method<kOf<GetPayChannelByPid>>("get_pay_channel_by_pid",
+                                    "get_pay_channel_by_pid(pid) -> str or None\n"
+                                    "Returns how the player pays for a product, or None if the channel does not know."),
+    Method<Answer<0, Text>>("telvo", "telvo(json) -> int\n"
+                                     "Has no effect on the desktop, and returns 0."),
+    Method<Ignore<Text, int>>("open_qrcode_scanner", "open_qrcode_scanner(extra, requestCode)\n"
+                                                     "Has no effect on the desktop."),
+    Method<Ignore<>>("switch_account", "switch_account()\n"
+                                       "Has no effect on the desktop."),
+    Method<Ignore<Opt<PyObject *>>>("show_compact_view", "show_compact_view(show = False)\n"
+                                                         "Has no effect on the desktop."),
+    Method<Ignore<>>("ruvo_start_service", "ruvo_start_service()\n"
+                                           "Has no effect on the desktop."),
+    Method<Ignore<>>("ruvo_stop_service", "ruvo_stop_service()\n"
+                                          "Has no effect on the desktop."),
+    Method<Answer<-1>>("get_ruvo_performance", "get_ruvo_performance() -> int\n"
+                                               "Returns RUVO_PERFORMANCE_NOT_SUPPORT on the desktop."),
+    Method<Answer<0>>("get_ruvo_window_state", "get_ruvo_window_state() -> int\n"
+                                               "Returns 0 on the desktop."),
+    Method<Answer<false>>("is_ruvo_recording", "is_ruvo_recording() -> bool\n"
+                                               "Returns False on the desktop."),
+    Method<Answer<false>>("is_ruvo_record_mic", "is_ruvo_record_mic() -> bool\n"
+                                                "Returns False on the desktop."),
 };
 
 template <std::string Channel::*text>
@@ -156,8 +203,8 @@ struct CallbackAttribute {
     }
 };
 template <Ref PyChannel::*callback>
-consteval auto Callback(const char *name) {
-    return Property<CallbackAttribute<callback>::Get, CallbackAttribute<callback>::Set>(name);
+consteval auto Callback(const char *name, const char *doc) {
+    return Property<CallbackAttribute<callback>::Get, CallbackAttribute<callback>::Set>(name, nullptr, doc);
 }
 
 Ref GetPriceLocaleIds(const PyChannel &self) {
@@ -182,23 +229,33 @@ int SetPriceLocaleIds(PyObject *self, PyObject *value, void *) try {
 }
 
 constexpr Attributes<PyChannel> kAttributes = {
-    ReadOnly<kOf<farrowsdk::IsSdkInited>>("is_init"),
-    ReadOnly<kOf<&IQzFarrowSdk::hasLogin>>("is_login"),
-    ReadOnly<GetText<&Channel::name>>("name"),
-    ReadOnly<[](const PyChannel &self) { return Require(self), Text(""); }>("available_pay_channels"),
-    ReadOnly<GetText<&Channel::distributionChannel>>("distribution_channel"),
-    ReadOnly<GetText<&Channel::sdkVersion>>("sdk_version"),
-    ReadOnly<GetText<&Channel::udid>>("udid"),
-    ReadOnly<GetText<&Channel::platform>>("platform"),
-    Callback<&PyChannel::init_sdk_callback>("init_sdk_callback"),
-    Callback<&PyChannel::leave_sdk_callback>("leave_sdk_callback"),
-    Callback<&PyChannel::login_callback>("login_callback"),
-    Callback<&PyChannel::logout_callback>("logout_callback"),
-    Callback<&PyChannel::web_view_callback>("web_view_callback"),
-    Callback<&PyChannel::order_callback>("order_callback"),
-    Callback<&PyChannel::is_tovel_updated_callback>("is_tovel_updated_callback"),
-    Callback<&PyChannel::code_scanner_callback>("code_scanner_callback"),
-    Property<GetPriceLocaleIds, SetPriceLocaleIds>("price_locale_ids"),
+    ReadOnly<kOf<farrowsdk::IsSdkInited>>("is_init", "bool, read-only: Whether initialize has succeeded."),
+    ReadOnly<kOf<&IQzFarrowSdk::hasLogin>>("is_login", "bool, read-only: Whether the player is signed in."),
+    ReadOnly<GetText<&Channel::name>>("name", "str, read-only: The name of the channel. Empty if there is no channel."),
+    ReadOnly<[](const PyChannel &self) { return Require(self), Text(""); }>("available_pay_channels",
+                                                                            "str, read-only: Empty on the desktop."),
+    ReadOnly<GetText<&Channel::distributionChannel>>("distribution_channel",
+                                                     "str, read-only: The name of the store that offers the game."),
+    ReadOnly<GetText<&Channel::sdkVersion>>("sdk_version", "str, read-only: The version of the channel's library."),
+    ReadOnly<GetText<&Channel::udid>>("udid", "str, read-only: The channel's id for this computer."),
+    ReadOnly<GetText<&Channel::platform>>("platform", "str, read-only: The channel's name for this kind of computer."),
+    Callback<&PyChannel::init_sdk_callback>(
+        "init_sdk_callback", "callable: Called as callback(code) after initialize. A code of 0 means success."),
+    Callback<&PyChannel::leave_sdk_callback>("leave_sdk_callback", "callable: Never called on the desktop."),
+    Callback<&PyChannel::login_callback>("login_callback",
+                                         "callable: Called as callback(code) after login. A code of 0 means success."),
+    Callback<&PyChannel::logout_callback>(
+        "logout_callback", "callable: Called as callback(code) after logout. A code of 0 means success."),
+    Callback<&PyChannel::web_view_callback>("web_view_callback", "callable: Never called on the desktop."),
+    Callback<&PyChannel::order_callback>(
+        "order_callback",
+        "callable: Called as callback(order) when the channel reports an order. The order is a JSON string."),
+    Callback<&PyChannel::is_tovel_updated_callback>("is_tovel_updated_callback",
+                                                    "callable: Never called on the desktop."),
+    Callback<&PyChannel::code_scanner_callback>("code_scanner_callback", "callable: Never called on the desktop."),
+    Property<GetPriceLocaleIds, SetPriceLocaleIds>(
+        "price_locale_ids", nullptr,
+        "tuple: The currencies that the channel may use, as strings, or None for all. Has no effect on the desktop."),
 };
 
 std::string ToText(const PyChannel &self) { return self.channel ? self.channel->name : "Invalid Channel"; }

@@ -41,12 +41,21 @@ bool SetShareCallback(PyObject *callback) {
 
 // The desktop's library does not know the platforms' applications, and does not need keys for them.
 constexpr PyMethodDef kFunctions[] = {
-    Function<GetChannel>("get_channel", "get_channel() -> channel"),
-    Function<Share>("qzsdk_share_to_friend",
-                    "qzsdk_share_to_friend(sns_platform, title, message, link, img_path, cycle)"),
-    Function<[](int) { return false; }>("qzsdk_has_share_app", "qzsdk_has_share_app(platform) -> bool"),
-    Function<SetShareCallback>("qzsdk_set_share_callback", "qzsdk_set_share_callback(callback(pf, res, err)) -> bool"),
-    Function<[](int, const char *) {}>("qzsdk_update_api", "qzsdk_update_api(sns_platform, key)"),
+    Function<GetChannel>("get_channel", "get_channel() -> channel\n"
+                                        "Returns the publishing channel. There is only one."),
+    Function<Share>(
+        "qzsdk_share_to_friend",
+        "qzsdk_share_to_friend(sns_platform, title, message, link, img_path, cycle)\n"
+        "Shares a text, a link, and an image file through the channel. The platform is a SOCIAL_ constant, but not "
+        "SOCIAL_UNKNOWN. img_path can be None. On the desktop, the channel does not learn the platform or cycle."),
+    Function<[](int) { return false; }>("qzsdk_has_share_app", "qzsdk_has_share_app(platform) -> bool\n"
+                                                               "Returns False on the desktop."),
+    Function<SetShareCallback>("qzsdk_set_share_callback",
+                               "qzsdk_set_share_callback(callback(pf, res, err)) -> bool\n"
+                               "Sets a function for the results of sharing, or None. On the desktop it is never "
+                               "called. Returns False if it is not callable."),
+    Function<[](int, const char *) {}>("qzsdk_update_api", "qzsdk_update_api(sns_platform, key)\n"
+                                                           "Has no effect on the desktop."),
 };
 
 constexpr Constant kConstants[] = {
