@@ -163,25 +163,27 @@ constexpr PyMethodDef kFunctions[] = {
     Function<InitMessageParser, BadArguments<kTwoTexts>>(
         "init_message_parser",
         "init_message_parser(parser, module)\n"
-        "Makes a parser of messages, and a module with a function for each message to the server."),
+        "Makes a parser of messages, and a Python module that gets a function for each message to the server."),
     Function<RegistOneTable, BadArguments<kTableArguments>>("regist_one_table",
                                                             "regist_one_table(type, entries)\n"
                                                             "Describes a table, which messages can contain: a tuple of "
                                                             "(name, type) for each field. In scripts it is a dict."),
     Function<RegistOneMake, BadArguments<kMakeArguments>>(
         "regist_one_make", "regist_one_make(parser, id, name, fields, handler, quiet)\n"
-                           "Describes a message from the server. The handler is called with the values of its fields. "
-                           "If quiet is 1, it is not logged."),
+                           "Describes a message from the server. The handler, a plain function, is called with the "
+                           "values of its fields. If quiet is 1, set_log_message does not log the message."),
     Function<UpdateOneMake, BadArguments<kUpdateArguments>>("update_one_make", "update_one_make(parser, id, handler)\n"
                                                                                "Replaces the handler of a message."),
     Function<RegistOneCall, BadArguments<kCallArguments>>(
         "regist_one_call", "regist_one_call(parser, id, name, keep, gate, fields, quiet)\n"
-                           "Describes a message to the server. If keep is 1, it is sent again after a lost connection. "
-                           "If gate is 1, it waits for enable_send_proto."),
+                           "Describes a message to the server. If keep is 1, enable_save_proto keeps it until the "
+                           "server confirms it. If gate is 1, it is not sent before enable_send_proto."),
     OfNet<"is_crypto", &NetClient::IsCrypto, kText>("is_crypto(net) -> bool\n"
                                                     "Returns whether the connection is encrypted."),
-    OfNet<"can_reconnect", &NetClient::CanReconnect, kText>("can_reconnect(net) -> bool\n"
-                                                            "Returns whether reconnect can continue the session."),
+    OfNet<"can_reconnect", &NetClient::CanReconnect, kText>(
+        "can_reconnect(net) -> bool\n"
+        "Returns whether reconnect is possible. It is after the first connect, even if that has failed, but not after "
+        "DISCONNECT_REASON_C_PROTO_BUFFER_FULL."),
     Function<SetProtocolParser, BadArguments<kTwoTexts>>("set_protocol_parser", "set_protocol_parser(net, parser)\n"
                                                                                 "Sets the parser of a connection."),
     Function<SendProtocol, BadArguments<"args must be (string, int, tuple)">>(
@@ -197,47 +199,60 @@ constexpr PyMethodDef kFunctions[] = {
         "use. Otherwise, the function of set_disconnect_func is called if it fails."),
     OfNet<"reconnect", &NetClient::Reconnect, kThreeTexts, Text, Text>(
         "reconnect(net, host, port) -> bool\n"
-        "Connects to a server again, and continues the session."),
+        "Connects to a server again, and continues the session. Returns False if can_reconnect does, or if the "
+        "connection is in use."),
     OfNet<"is_connected", &NetClient::IsConnected, kText>("is_connected(net) -> bool\n"
                                                           "Returns whether there is a connection."),
     OfNet<"disconnect", &NetClient::Disconnect, kTextAndInt, DisconnectReason>(
         "disconnect(net, reason)\n"
-        "Ends a connection. What was sent before still arrives. The reason is a DISCONNECT_REASON_ constant."),
-    OfNet<"pause_net", &NetClient::Pause, kTextAndInt, int>("pause_net(net, flag)\n"
-                                                            "Pauses a connection, or continues it."),
-    OfNet<"is_pause", &NetClient::IsPaused, kText>("is_pause(net) -> bool\n"
-                                                   "Returns whether a connection is paused."),
+        "Ends a connection. What was sent before still arrives. The function of set_disconnect_func gets the reason: a "
+        "DISCONNECT_REASON_ constant, or a number of your own."),
+    OfNet<"pause_net", &NetClient::Pause, kTextAndInt, int>(
+        "pause_net(net, flag)\n"
+        "Holds back the messages from the server, or delivers them again. Messages to the server are still sent. Call "
+        "it only while there is a connection."),
+    OfNet<"is_pause", &NetClient::IsPaused, kText>(
+        "is_pause(net) -> bool\n"
+        "Returns whether pause_net holds back the messages from the server."),
     OfNet<"enable_compress", &NetClient::EnableCompress, kTextAndInt, int>("enable_compress(net, flag)\n"
                                                                            "Has no effect."),
     OfNet<"set_batch_size", &NetClient::SetBatchSize, kTextAndTwoInts, int, int>(
         "set_batch_size(net, count, milliseconds)\n"
-        "Sets how many messages a frame delivers, and how long it may take for more."),
+        "Sets how many messages each frame delivers at least, and for how many milliseconds it continues if there are "
+        "more."),
     Function<SetDisconnectFunc, BadArguments<"args must be (string, func)">>(
-        "set_disconnect_func", "set_disconnect_func(net, f)\n"
-                               "Sets the function that is called as f(reason, since_receive, since_send, peer, text) "
-                               "when a connection ends. The reason is a DISCONNECT_REASON_ constant."),
+        "set_disconnect_func",
+        "set_disconnect_func(net, f)\n"
+        "Sets the function that is called as f(reason, since_receive, since_send, peer, text) when a connection ends, "
+        "or cannot be made. The times are in seconds, or -1 if nothing was received or sent."),
     OfNet<"enable_crypto", &NetClient::EnableCrypto, kTextAndInt, int>(
         "enable_crypto(net, flag)\n"
         "Switches the encryption on or off. Nothing is sent before it is on."),
     OfNet<"send_all_save_protocols", &NetClient::SendAllSaveProtocols, kText>(
         "send_all_save_protocols(net)\n"
-        "Sends the messages again that the server has not confirmed. Call it after reconnect."),
+        "Sends the kept messages again that the server has not confirmed. Call it after reconnect, when the encryption "
+        "is on."),
     OfNet<"enable_save_proto", &NetClient::EnableSaveProtocol, kTextAndInt, int>(
         "enable_save_proto(net, flag)\n"
-        "Sets whether messages are kept until the server confirms them."),
+        "Sets whether messages whose keep is 1 are kept until the server confirms them."),
     OfNet<"enable_send_proto", &NetClient::EnableSendProtocol, kTextAndInt, int>(
         "enable_send_proto(net, flag)\n"
         "Sets whether messages are sent whose gate is 1."),
     Function<AddSpecialProtoId, BadArguments<kTextAndTwoInts>>(
         "add_special_proto_id", "add_special_proto_id(parser, key, id)\n"
-                                "Names the message that confirms others. The key is a PROTO_KEY_ constant."),
+                                "Names the message that confirms others. The key is a PROTO_KEY_ constant. Call it "
+                                "before set_protocol_parser."),
     Function<SetRc4Seed>("set_rc4_seed", "set_rc4_seed(net, seed, salted = 0) -> 1\n"
-                                         "Sets the key of the cipher, in both directions."),
+                                         "Sets the key of the encryption, in both directions. If salted is 1, the "
+                                         "setting network/Rc4Suffix is added to the seed."),
     Function<RsaEncrypt>("rsa_encrypt",
                          "rsa_encrypt(text) -> str\n"
-                         "Encrypts a text with the server's public key, which the setting network/RsaPublicKey names."),
-    Function<RsaDecrypt>("rsa_decrypt", "rsa_decrypt(bytes) -> str\n"
-                                        "Decrypts a text with the server's public key."),
+                         "Encrypts a text with the server's public key, which the setting network/RsaPublicKey names. "
+                         "Raises SystemError if there is no key, or if the text is too long."),
+    Function<RsaDecrypt>(
+        "rsa_decrypt",
+        "rsa_decrypt(bytes) -> str\n"
+        "Decrypts a text that the server has encrypted with its private key. Raises RuntimeError if this fails."),
     Function<[](int on) { g_netDebug = on; }, OneInt>("enable_network_debug", "enable_network_debug(flag)\n"
                                                                               "Logs more about connections."),
     Function<[](int on) { g_logMessage = on; }, OneInt>("set_log_message", "set_log_message(flag)\n"

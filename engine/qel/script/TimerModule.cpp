@@ -59,17 +59,21 @@ Ref AddWeak(float seconds, PyObject *callable) {
 
 constexpr PyMethodDef kFunctions[] = {
     Function<AddPlain<false>>("TimerOnce", "TimerOnce(seconds, function) -> id\n"
-                                           "Calls a function once, in the first TimerUpdate after this time."),
+                                           "Calls a plain function once, in the first TimerUpdate after this time."),
     Function<AddPlain<true>>("TimerPersist", "TimerPersist(seconds, function) -> id\n"
-                                             "Calls a function again and again, until TimerDel."),
-    Function<AddWeak<false>>("WeakTimerOnce",
-                             "WeakTimerOnce(seconds, callable) -> handle\n"
-                             "Like TimerOnce. The timer ends when nothing refers to the handle anymore."),
-    Function<AddWeak<true>>("WeakTimerPersist",
-                            "WeakTimerPersist(seconds, callable) -> handle\n"
-                            "Like TimerPersist. The timer ends when nothing refers to the handle anymore."),
-    Function<[](uint32_t id) { return Queue().DeleteTimer(id); }>("TimerDel", "TimerDel(id) -> bool\n"
-                                                                              "Ends a timer."),
+                                             "Calls a plain function each time that this time has passed, until "
+                                             "TimerDel. One TimerUpdate calls it only once."),
+    Function<AddWeak<false>>(
+        "WeakTimerOnce",
+        "WeakTimerOnce(seconds, callable) -> handle\n"
+        "Like TimerOnce, but also takes methods. The timer ends when nothing refers to the handle anymore."),
+    Function<AddWeak<true>>(
+        "WeakTimerPersist",
+        "WeakTimerPersist(seconds, callable) -> handle\n"
+        "Like TimerPersist, but also takes methods. The timer ends when nothing refers to the handle anymore."),
+    Function<[](uint32_t id) { return Queue().DeleteTimer(id); }>(
+        "TimerDel", "TimerDel(id) -> bool\n"
+                    "Ends a timer. Returns False if there is no such timer."),
     Function<[] { Queue().ClearTimers(); }>("TimerInit", "TimerInit()\n"
                                                          "Ends all timers."),
     Function<[] { Queue().UpdateTimers(); }>("TimerUpdate",
