@@ -79,8 +79,9 @@ Ref NewModule(const char *name, PyObject *code, Opt<PyObject *> path) {
 }
 
 constexpr PyMethodDef kFunctions[] = {
-    Function<FindFile, AnyThread>("find_file", "find_file(path, '') -> bool\n"
-                                               "Returns whether a script file exists."),
+    Function<FindFile, AnyThread>("find_file",
+                                  "find_file(path, '') -> bool\n"
+                                  "Returns whether a script file exists, for example \"levels/forest.py\"."),
     Function<GetFile, AnyThread>("get_file",
                                  "get_file(path, '') -> str\n"
                                  "Returns the contents of a script file. Raises NameError if there is none."),
@@ -90,12 +91,16 @@ constexpr PyMethodDef kFunctions[] = {
     Function<GetResFile, AnyThread>("get_res_file",
                                     "get_res_file(path, '') -> str\n"
                                     "Returns the contents of a file of the game. Raises NameError if there is none."),
-    Function<NewModule, AnyThread>("new_module", "new_module(name, code, path = None) -> module\n"
-                                                 "Makes a module of compiled code."),
+    Function<NewModule, AnyThread>("new_module",
+                                   "new_module(name, code, path = None) -> module\n"
+                                   "Runs the code from compile() as a module, and adds it to sys.modules. With a path, "
+                                   "which is a list of folders, the module is a package."),
     Function<RemoveCache, AnyThread>("remove_cache", "remove_cache(name, folder = '') -> bool\n"
-                                                     "Removes a script file from the cache of contents."),
-    Function<RemoveResCache, AnyThread>("remove_res_cache", "remove_res_cache(name, folder = '') -> bool\n"
-                                                            "Removes a file of the game from the cache of contents."),
+                                                     "Has no effect and returns False: script files are not cached."),
+    Function<RemoveResCache, AnyThread>(
+        "remove_res_cache",
+        "remove_res_cache(name, folder = '') -> bool\n"
+        "Removes a file of the game from the cache of game3d.set_resource_cache. Returns False if it was not there."),
     Function<GetFileEx, AnyThread>("get_file_ex", "get_file_ex(file_system, path) -> str\n"
                                                   "Returns the contents of a file in a file system of kivo.xml, for "
                                                   "example \"res\". Raises NameError if there is none."),

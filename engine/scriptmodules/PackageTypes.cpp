@@ -40,10 +40,13 @@ Ref ReadMember(KivoPackage &self, const char *path) {
 }
 
 constexpr Methods<KivoPackage> kPackageMethods = {
-    Method<ReadMember<&KivoPackage::ReadFile>>("get_file", "get_file(path) -> str or None\n"
-                                                           "Returns the contents of a file in the archive."),
-    Method<ReadMember<&KivoPackage::ReadRawFile>>("get_raw_file", "get_raw_file(path) -> str or None\n"
-                                                                  "Returns a file as it is packed."),
+    Method<ReadMember<&KivoPackage::ReadFile>>("get_file",
+                                               "get_file(path) -> str or None\n"
+                                               "Returns the unpacked contents of a file in the archive, or None if "
+                                               "there is no such file. Upper and lower case matter."),
+    Method<ReadMember<&KivoPackage::ReadRawFile>>("get_raw_file",
+                                                  "get_raw_file(path) -> str or None\n"
+                                                  "Returns a file as it is packed, or None if there is no such file."),
 };
 
 bool OpenWriter(KpkRawWriter &self, const char *path, Bytes index) {
@@ -60,26 +63,30 @@ Ref GetMemberPlace(KpkRawWriter &self, const char *name) {
 
 constexpr Methods<KpkRawWriter> kWriterMethods = {
     Method<OpenWriter>("open", "open(path, indices) -> bool\n"
-                               "Creates the archive."),
+                               "Begins an archive. indices is the index of the new archive, as a string of bytes."),
     Method<AddMember>("add", "add(file_name, data) -> bool\n"
-                             "Adds a packed file."),
+                             "Adds a packed file. Returns False if its name or its data do not match the index."),
     Method<&KpkRawWriter::Flush>("flush", "flush() -> bool\n"
-                                          "Writes everything to the disk."),
-    Method<GetMemberPlace>("get_info_from_index", "get_info_from_index(file_name) -> (offset, size) or None\n"
-                                                  "Returns where a file is in the archive."),
+                                          "Completes the archive, and writes its file."),
+    Method<GetMemberPlace>("get_info_from_index",
+                           "get_info_from_index(file_name) -> (offset, size) or None\n"
+                           "Returns what the index says about a file: its offset, and its packed size in bytes."),
 };
 
 } // namespace
 
 void AddPackageTypes(PyObject *module) {
     AddType<KivoPackage>(module, {.name = "package.kpkpackage",
-                                  .doc = "kpkpackage(kpk_path, fromAsset = False)",
+                                  .doc = "kpkpackage(kpk_path, fromAsset = False)\n"
+                                         "Reads a .kpk archive. The path has no extension. Raises TypeError if this is "
+                                         "not an archive. fromAsset has no effect.",
                                   .methods = kPackageMethods,
                                   .init = Init<OpenPackage>,
                                   .text = "valid",
                                   .isSubclassable = false});
     AddType<KpkRawWriter>(module, {.name = "package.kpkrawwriter",
-                                   .doc = "kpkrawwriter()",
+                                   .doc = "kpkrawwriter()\n"
+                                          "Writes a .kpk archive from files that are already packed.",
                                    .methods = kWriterMethods,
                                    .text = "valid",
                                    .isSubclassable = false});
