@@ -106,14 +106,18 @@ void KeepForReload() {
 }
 
 constexpr Methods<LogOutput> kOutputMethods = {
-    Method<Write>("write", "write(s)"),
-    Method<WriteLines>("writelines", "writelines(sequence)"),
-    Method<Flush>("flush", "flush()"),
-    Method<IsTerminal>("isatty", "isatty() -> False"),
+    Method<Write>("write", "write(s)\n"
+                           "Adds a text. Each line is written to the log when it is complete."),
+    Method<WriteLines>("writelines", "writelines(sequence)\n"
+                                     "Adds several texts."),
+    Method<Flush>("flush", "flush()\n"
+                           "Has no effect: a line is only written when it is complete."),
+    Method<IsTerminal>("isatty", "isatty() -> False\n"
+                                 "Returns False, because the log is not a terminal."),
 };
 constexpr Attributes<LogOutput> kOutputAttributes = {
-    Property<GetSoftspace, SetSoftspace>("softspace"),
-    ReadOnly<GetEncoding>("encoding"),
+    Property<GetSoftspace, SetSoftspace>("softspace", nullptr, "int: Used by the print statement."),
+    ReadOnly<GetEncoding>("encoding", "str, read-only: Always \"UTF-8\"."),
 };
 
 void Message(std::string_view text, Opt<int, 40> level) { WriteLine(level, text); }
@@ -157,16 +161,19 @@ constexpr PyMethodDef kFunctions[] = {
                                  "message(text, level = 40)\n"
                                  "Writes a line to the log. game3d.set_log_level leaves out lines with lower levels."),
     Function<Tell>("tell", "tell(text)\n"
-                           "Sends a text to the script debugger."),
+                           "Sends a text to the script debugger. Has no effect if none is connected."),
     Function<WaitCommand>("wait_command", "wait_command() -> str or None\n"
-                                          "Waits for a command of the script debugger."),
-    Function<ProcessCommand>(
-        "process_command", "process_command() -> str or None\n"
-                           "Returns a command of the script debugger without waiting, or \"e\" if none is connected."),
+                                          "Waits for a command of the script debugger, and returns it. The game does "
+                                          "not continue before that. Returns None if no debugger is connected."),
+    Function<ProcessCommand>("process_command", "process_command() -> str or None\n"
+                                                "Returns the next command of the script debugger, or None if there is "
+                                                "none. Returns \"e\" if no debugger is connected."),
     Function<SetProfileActive>("set_profile_active", "set_profile_active(flag)\n"
                                                      "Starts or stops the profiler of scripts, from the next frame on. "
                                                      "It writes profiler.dat for Python's module hotshot.stats."),
-    Function<SetLogOutput<common::LogOutputIndex::Debugger>>("set_log_debug_string", "set_log_debug_string(flag)"),
+    Function<SetLogOutput<common::LogOutputIndex::Debugger>>(
+        "set_log_debug_string", "set_log_debug_string(flag)\n"
+                                "Sets whether the terminal shows the lines of the log with their times and channels."),
     Function<SetLogOutput<common::LogOutputIndex::Window>>("set_log_window", "set_log_window(flag)\n"
                                                                              "Shows or hides the log window."),
 };

@@ -105,38 +105,44 @@ constexpr PyMethodDef kFunctions[] = {
                                    "Returns how many frames per second the scripts and the world run at."),
     Function<&IGame::GetRenderRate>("get_render_rate", "get_render_rate() -> float\n"
                                                        "Returns how many frames per second are drawn."),
-    Function<&IGame::GetDpNum>("get_dp_num", "get_dp_num() -> int\n"
-                                             "Returns the number of draw calls in the last frame."),
-    Function<&IGame::GetPrimNum>("get_prim_num", "get_prim_num() -> int\n"
-                                                 "Returns the number of triangles in the last frame."),
+    Function<&IGame::GetDpNum>("get_dp_num",
+                               "get_dp_num() -> int\n"
+                               "Returns the number of draw calls in the last frame, without those of the UI."),
+    Function<&IGame::GetPrimNum>(
+        "get_prim_num", "get_prim_num() -> int\n"
+                        "Returns the number of triangles and lines in the last frame, without those of the UI."),
     Function<&render::IRenderer::GetDrawCount>(
-        "get_dp_num_by_type",
-        "get_dp_num_by_type(type) -> int\n"
-        "Returns the number of draw calls of one kind, which is a render.GeometrySource_ constant."),
+        "get_dp_num_by_type", "get_dp_num_by_type(type) -> int\n"
+                              "Returns the number of draw calls of effects for render.GeometrySource_SFX, and of other "
+                              "objects for render.GeometrySource_UNDEFINED. Returns 0 for other types."),
     Function<GetCpuCount>("get_cpu_count", "get_cpu_count() -> int\n"
                                            "Returns the number of processor cores."),
     Function<GetCpuName>("get_cpu_name", "get_cpu_name(cpu_idx) -> str\n"
-                                         "Returns the name of a processor core."),
+                                         "Returns the name of the processor. The index has no effect."),
     Function<GetCpuMhz>("get_cpu_mhz", "get_cpu_mhz(cpu_idx) -> int\n"
-                                       "Returns the speed of a processor core."),
+                                       "Returns the speed of the processor in MHz. The index has no effect."),
     Function<GetProcessMemory>("get_process_mem_used", "get_process_mem_used() -> bytes\n"
                                                        "Returns how much memory the game uses."),
     Function<GetSystemMemory>("get_system_total_mem", "get_system_total_mem() -> bytes\n"
                                                       "Returns how much memory the computer has."),
-    Function<GetTimerData>("get_timer_data", "get_timer_data(timer_name) -> milliseconds\n"
-                                             "Returns the time of a part of the last frame."),
-    Function<GetCounterData>("get_counter_data", "get_counter_data(counter_name) -> float\n"
-                                                 "Returns a number that was counted in the last frame."),
+    Function<GetTimerData>(
+        "get_timer_data",
+        "get_timer_data(timer_name) -> milliseconds\n"
+        "Returns the time of a part of the last frame, for example \"Render\". Logs an error and returns 0 if there is "
+        "no such part. The setting profiling/TimingOutput creates a list of all names."),
+    Function<GetCounterData>("get_counter_data",
+                             "get_counter_data(counter_name) -> float\n"
+                             "Returns a number that was counted in the last frame, for example "
+                             "\"FrameProfile_LogicRate\". The names are in the same list as those of get_timer_data."),
     Function<ActivateGraph>(
         "activate_timer_graph",
         "activate_timer_graph(active)\n"
         "Shows or hides a graph of the times in each frame. Show it before you call the other functions for it."),
     Function<SetGraphArea>("set_timer_graph_area", "set_timer_graph_area(x, y, w, h)\n"
                                                    "Places the graph, in pixels."),
-    Function<SetGraphCurves>(
-        "set_timer_graph_curves",
-        "set_timer_graph_curves(*curves)\n"
-        "Chooses the curves of the graph, from 0 to 17. The PGC_ constants of render name some of them."),
+    Function<SetGraphCurves>("set_timer_graph_curves",
+                             "set_timer_graph_curves(*curves)\n"
+                             "Chooses the curves of the graph, from 0 to 17. The graph shows their names."),
     Function<SetGraphScale>("set_timer_graph_scale",
                             "set_timer_graph_scale(max_time, unit_time)\n"
                             "Sets the time at the top of the graph, and the step of its grid, in milliseconds."),
@@ -145,14 +151,16 @@ constexpr PyMethodDef kFunctions[] = {
                             "Shows or hides a chart, from 0 to 5. The CT_ constants of render name them."),
     Function<GetVideoCardName>("get_video_card_name", "get_video_card_name() -> str\n"
                                                       "Returns the name of the graphics card."),
-    Function<ListProcesses>("get_all_process_info",
-                            "get_all_process_info(callback)\n"
-                            "Lists the programs that are running, and then calls callback(((path,), ...))."),
+    Function<ListProcesses>(
+        "get_all_process_info",
+        "get_all_process_info(callback)\n"
+        "Lists the programs that are running, and then calls callback(((path,), ...)) with the path of each."),
     Function<GetDeviceInfo>("get_device_info",
-                            "get_device_info() -> (name, system, version, 'windows', width, height)\n"
-                            "Returns facts about the computer and the screen."),
+                            "get_device_info() -> tuple\n"
+                            "Returns (name, system, version, kind, width, height). On the desktop, the first three are "
+                            "empty, and the kind is \"windows\". The size is that of the window in pixels."),
     Function<GetDeviceModel>("get_device_model", "get_device_model() -> str\n"
-                                                 "Returns the model of the computer."),
+                                                 "Returns \"pc\" on the desktop."),
     Function<rm::GetTotalResourceMemory>(
         "rm_total_resource_size", "rm_total_resource_size() -> bytes\n"
                                   "Returns how much memory textures and other resources use on the graphics card."),
@@ -183,12 +191,24 @@ void ProfileAs(const char *name) {
 }
 
 constexpr PyMethodDef kMemoryFunctions[] = {
-    Function<ProfileAs<&IMemProfiler::Start>>("start", "start(name)"),
-    Function<Profile<&IMemProfiler::Stop>>("stop", "stop()"),
-    Function<ProfileAs<&IMemProfiler::Dump>>("dump", "dump(name)"),
-    Function<Profile<&IMemProfiler::DumpLoader>>("dump_loader", "dump_loader()"),
-    Function<Profile<&IMemProfiler::ReleaseFreeMemory>>("release_free_memory", "release_free_memory()"),
-    Function<Profile<&IMemProfiler::PrintStats>>("print_stats", "print_stats()"),
+    Function<ProfileAs<&IMemProfiler::Start>>("start", "start(name)\n"
+                                                       "Has no effect."),
+    Function<Profile<&IMemProfiler::Stop>>("stop", "stop()\n"
+                                                   "Has no effect."),
+    Function<ProfileAs<&IMemProfiler::Dump>>(
+        "dump",
+        "dump(name)\n"
+        "Lets the library libheapsentry.so write a report with this name. The setting profiling/MemoryProfiler loads "
+        "this library, which does not come with Kivo. Without it, no function of this module has an effect."),
+    Function<Profile<&IMemProfiler::DumpLoader>>(
+        "dump_loader", "dump_loader()\n"
+                       "Writes how much memory each loaded model, effect, and texture has taken to Loader_Memory.xml. "
+                       "Needs the setting profiling/ObjectMemory."),
+    Function<Profile<&IMemProfiler::ReleaseFreeMemory>>("release_free_memory",
+                                                        "release_free_memory()\n"
+                                                        "Lets libheapsentry.so drop its records, and count again."),
+    Function<Profile<&IMemProfiler::PrintStats>>("print_stats", "print_stats()\n"
+                                                                "Lets libheapsentry.so print its statistics."),
 };
 
 } // namespace
