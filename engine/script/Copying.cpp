@@ -30,7 +30,8 @@ Ref Restore(PyObject *type, PyObject *parts) {
 
 constexpr char kModule[] = "_values", kRestore[] = "restore";
 constexpr PyMethodDef kFunctions[] = {
-    Function<Restore, AnyThread>(kRestore, "restore(type, parts) -> value; copies and pickles are made anew by it"),
+    Function<Restore, AnyThread>(kRestore, "restore(type, parts) -> value\n"
+                                           "Makes a copy or an unpickled value. Scripts do not need to call it."),
 };
 
 Ref GetReduce(PyObject *type) { return Checked(PyObject_GetAttrString(type, "__reduce__")); }

@@ -75,18 +75,22 @@ bool LoadOnce(Document &self, const char *text) {
 }
 
 constexpr Methods<Document> kDocumentMethods = {
-    Method<LoadOnce<LoadFile>>("LoadFile", "LoadFile(path) -> bool\n"
-                                           "Reads a file. Returns False if this fails; ErrorDesc() says why."),
-    Method<SaveFile>("SaveFile", "SaveFile(path) -> bool\n"
-                                 "Writes the document to a file."),
+    Method<LoadOnce<LoadFile>>("LoadFile",
+                               "LoadFile(path) -> bool\n"
+                               "Reads a file. The path starts at the game's folder. Returns False if this fails: "
+                               "ErrorDesc() says why. Raises RuntimeError if the document already has elements."),
+    Method<SaveFile>("SaveFile",
+                     "SaveFile(path) -> bool\n"
+                     "Writes the document to a file. The path starts at the game's folder. Creates missing folders."),
     Method<LoadOnce<Parse>>("Parse", "Parse(text) -> bool\n"
-                                     "Reads a string. Returns False if this fails; ErrorDesc() says why."),
+                                     "Reads a string. Returns False if this fails: ErrorDesc() says why. Raises "
+                                     "RuntimeError if the document already has elements."),
     Method<GetError>("ErrorDesc", "ErrorDesc() -> str\n"
-                                  "Returns what is wrong with the document."),
+                                  "Returns why the document could not be read, or an empty string."),
     Method<GetRoot>("RootElement", "RootElement() -> TiXmlElement or None\n"
-                                   "Returns the outermost element."),
+                                   "Returns the first outermost element."),
     Method<AddRoot>("AddElement", "AddElement(name) -> TiXmlElement\n"
-                                  "Adds an element."),
+                                  "Adds an outermost element at the end."),
 };
 
 const char *GetValue(const Element &self) { return self.node->Value(); }
@@ -125,13 +129,13 @@ constexpr Methods<Element> kElementMethods = {
     Method<GetValue>("Value", "Value() -> str\n"
                               "Returns the name of the element."),
     Method<GetText>("GetText", "GetText() -> str or None\n"
-                               "Returns the text in the element."),
+                               "Returns the text at the start of the element, before any other element."),
     Method<AddText>("AddText", "AddText(text)\n"
-                               "Adds a text."),
+                               "Adds a text at the end of the element."),
     Method<GetAttribute>("Attribute", "Attribute(name) -> str or None\n"
-                                      "Returns the value of an attribute."),
+                                      "Returns the value of an attribute, or None if there is no such attribute."),
     Method<SetAttribute>("SetAttribute", "SetAttribute(name, value)\n"
-                                         "Sets an attribute."),
+                                         "Sets or adds an attribute. The value is a string."),
     Method<GetAttributes>("Attributes", "Attributes() -> [(name, value)]\n"
                                         "Returns all attributes."),
     Method<GetFirstChild>("FirstChildElement",
@@ -141,7 +145,7 @@ constexpr Methods<Element> kElementMethods = {
                            "NextSiblingElement(name = any) -> TiXmlElement or None\n"
                            "Returns the next element after this one, or the next one with this name."),
     Method<AddElement>("AddElement", "AddElement(name) -> TiXmlElement\n"
-                                     "Adds an element to this one."),
+                                     "Adds an element at the end of this one."),
 };
 
 } // namespace

@@ -7,7 +7,7 @@ SUBJECTS = {
                "[Ship a game, and keep it up to date](../ship.md)"),
     "_timer": ("Timers that fire when the game calls `TimerUpdate`.", "[Talking to a game's server](../network.md)"),
     "_tinyxml": ("Reads and writes XML.", ""),
-    "_values": ("The values that the modules share.", ""),
+    "_values": ("Lets the modules copy and pickle values, such as vectors.", ""),
     "audio": ("Sounds, event projects, and music.", "[Sound](../sound.md)"),
     "cc": ("The UI kit: nodes, sprites, labels, actions, and events.", "[The UI kit](../../uikit/README.md)"),
     "ccext": ("The UI kit's scroll view for nodes.", "[The UI kit](../../uikit/README.md)"),
