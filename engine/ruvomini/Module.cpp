@@ -28,15 +28,23 @@ public:
 
 void InitRuvoMiniModule() {
     static constexpr PyMethodDef kFunctions[] = {
-        Function<[] { GetRuvoMini().Start(); }>("start", "start()\nOpens the mini client."),
-        Function<[] { GetRuvoMini().Close(); }>("close", "close()\nCloses the mini client."),
+        Function<[] { GetRuvoMini().Start(); }>(
+            "start",
+            "start()\n"
+            "Starts RuvoMini, the streaming platform's voice client. get_message returns whether this has worked."),
+        Function<[] { GetRuvoMini().Close(); }>("close", "close()\n"
+                                                         "Ends RuvoMini, and deletes the messages that are waiting."),
         Function<[](const char *json, int context) { return GetRuvoMini().Control(json, context); }>(
-            "control", "control(json_cmd, context) -> ''\nSends the mini client a command."),
-        Function<[] { return GetRuvoMini().GetMessage(); }>(
-            "get_message", "get_message() -> str\nThe mini client's next result text, or ''."),
-        Function<[] { GetRuvoMini().SetSpeaker(); }>("set_speaker", "set_speaker()\nMakes the mini client a speaker."),
-        Function<[] { GetRuvoMini().SetAudience(); }>("set_audience",
-                                                      "set_audience()\nMakes the mini client a listener."),
+            "control",
+            "control(json_cmd, context) -> str\n"
+            "Sends RuvoMini a command as JSON, and a number. Returns an empty string: results are messages."),
+        Function<[] { return GetRuvoMini().GetMessage(); }>("get_message",
+                                                            "get_message() -> str\n"
+                                                            "Returns the next message as JSON, or an empty string."),
+        Function<[] { GetRuvoMini().SetSpeaker(); }>("set_speaker", "set_speaker()\n"
+                                                                    "Has no effect on the desktop."),
+        Function<[] { GetRuvoMini().SetAudience(); }>("set_audience", "set_audience()\n"
+                                                                      "Has no effect on the desktop."),
     };
     if (!CreateModule({.name = "ruvomini", .doc = "RuvoMini wrapper", .functions = kFunctions})) CheckScriptError();
 }
