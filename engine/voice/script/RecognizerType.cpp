@@ -74,17 +74,22 @@ const char *ToText(Recognizer &self) { return self.native ? self.native->GetName
 
 constexpr Methods<Recognizer> kMethods = {
     Method<Initialize>("initialize", "initialize(token, user_id) -> bool\n"
-                                     "Prepares the service. Call it before recognize."),
-    Method<Recognize>("recognize", "recognize(path, format, rate, option, language, callback) -> id\n"
-                                   "Recognizes the speech in a sound file, and then calls callback(id, code, message, "
-                                   "texts). A code of 0 is success."),
+                                     "Sets your account at the service, and returns True. Call it before recognize."),
+    Method<Recognize>(
+        "recognize",
+        "recognize(path, format, rate, option, language, callback) -> id\n"
+        "Recognizes the speech in a sound file, and then calls callback(id, code, message, texts). A code of 0 is "
+        "success, and -1 a failure of the client. texts is a tuple, or None. The path starts at the game's folder. The "
+        "language is \"chinese\", \"english\", or \"cantonese\". option has no effect."),
 };
 constexpr Attributes<Recognizer> kAttributes = {
-    ReadOnly<GetText<&IVoiceRecognizer::GetName>>("name"),
-    ReadOnly<GetText<&IVoiceRecognizer::GetToken>>("token"),
-    Property<GetText<&IVoiceRecognizer::GetUserId>, SetUserId>("user_id"),
-    ReadOnly<IsInit>("is_init"),
-    ReadOnly<GetTimeLimit>("time_limits"),
+    ReadOnly<GetText<&IVoiceRecognizer::GetName>>("name", "str, read-only: \"ostrel\" or \"baidu\"."),
+    ReadOnly<GetText<&IVoiceRecognizer::GetToken>>("token", "str, read-only: The token of initialize."),
+    Property<GetText<&IVoiceRecognizer::GetUserId>, SetUserId>(
+        "user_id", nullptr, "str: The user id of initialize. The next request uses a new one."),
+    ReadOnly<IsInit>("is_init", "bool, read-only: Always False."),
+    ReadOnly<GetTimeLimit>("time_limits",
+                           "int, read-only: The longest recording that the service accepts, in milliseconds."),
 };
 
 } // namespace

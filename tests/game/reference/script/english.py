@@ -9,7 +9,8 @@ LINES = {
     "media.video_player_windowed": "",
     "ruvolive.player": "",
     "callback(int voice_state, int voice_id)":
-        "It is called as callback(state, voice_id). The state is a VOICE_PLAYSTATE_ constant.",
+        "It is called as callback(state, voice_id). The state is a VOICE_PLAYSTATE_ constant. VOICE_PLAYSTATE_END is "
+        "always the last one, also after stop_voice or an error.",
     "Kivo 3D IAddedWindow": "added_window(None)\nA second window of the game.",
     "Kivo 3D text": "",
     "Kivo LogOutput": "The file that print writes to: the log.",
@@ -28,14 +29,18 @@ LINES = {
     # kvapp
     "当前的Orient，返回值为kvapp.LANDSCAPE/kvapp.PORTRAIT":
         "Returns PORTRAIT if the window is taller than wide, otherwise LANDSCAPE.",
-    "设置当前的Orient，orient可取值为kvapp.LANDSCAPE/kvapp.PORTRAIT": "Makes the window wide (LANDSCAPE) or tall (PORTRAIT).",
-    "返回是否设置成功True/False": "Returns whether this was possible.",
+    "设置当前的Orient，orient可取值为kvapp.LANDSCAPE/kvapp.PORTRAIT":
+        "Makes the window wide (LANDSCAPE) or tall (PORTRAIT), by swapping its width and height.",
+    "返回是否设置成功True/False": "Returns whether the window now has this shape. A square window cannot be turned.",
     "callback: callback(orient), 可为None":
         "Sets the function callback(orient) for when the window becomes wide or tall. None ends the calls.",
+    "get_orient_changed_callback":
+        "get_orient_changed_callback()\nReturns the function of set_orient_changed_callback, or None.",
     # media
-    "录制视频（桌面上不可用）": "For hand-held devices.",
+    "录制视频（桌面上不可用）": "Has no effect on the desktop, and returns False.",
     "param: dict，quality 质量，0为最低；duration_limit 最长时间（毫秒）；storage_limit 最大字节数":
-        "Records a video. param is a dict with quality, duration_limit in milliseconds, and storage_limit in bytes.",
+        "On hand-held devices it records a video. param is a dict with quality, duration_limit in milliseconds, and "
+        "storage_limit in bytes.",
     "返回是否成功开始录制": "",
     "返回录制视频的回调或None": "Returns the function of set_capture_video_callback, or None.",
     "返回选择视频的回调或None": "Returns the function of set_pick_video_callback, or None.",
@@ -46,10 +51,10 @@ LINES = {
     "读取视频文件的信息": "Reads facts about a video file.",
     "返回dict：width, height（像素），duration（毫秒），bitrate（kbit/s）；失败时返回None":
         "Returns a dict with width and height in pixels, duration in milliseconds, and bitrate in kbit/s. Returns "
-        "None if "
-        "the file cannot be read.",
+        "None if the file cannot be read, or has no video.",
     "callback(status, path)，可为None": "Sets the function callback(status, path), or None.",
-    "status为SUCCEEDED/FAILED，不成功时path为None": "The status is SUCCEEDED, or FAILED with None for the path.",
+    "status为SUCCEEDED/FAILED，不成功时path为None":
+        "The status is SUCCEEDED, or FAILED with None for the path. Never called on the desktop.",
     "status为SUCCEEDED/FAILED/CANCELLED，不成功时path为None":
         "The status is SUCCEEDED, or FAILED or CANCELLED with None for the path.",
     "callback(result)，可为None": "Sets the function callback(result), or None.",
@@ -57,7 +62,8 @@ LINES = {
         "The result is a dict with the parameters as they were used, task_id, and is_successful.",
     "返回是否支持video_player_textured": "Returns whether there is a video_player_textured.",
     "把视频转码为H.264，结果交给set_transcode_video_callback设置的回调":
-        "Converts a video to H.264 beside the game, and then calls the function of set_transcode_video_callback.",
+        "Converts a video to H.264 while the game continues, and then calls the function of "
+        "set_transcode_video_callback.",
     "param: dict，input_path 源文件；output_path 输出文件；thumbnail_path 首帧图片，可省略；start_time 起点（毫秒）；"
     "duration_limit 最长时间（毫秒），0为到结尾；bit_rate 码率（kbit/s），默认1000；output_width, output_height "
     "输出大小（像素），0为与源相同；keep_aspect 是否裁剪以保持宽高比":
@@ -66,27 +72,30 @@ LINES = {
         "start_time and duration_limit in milliseconds, bit_rate in kbit/s (1000 by default), output_width and "
         "output_height in pixels, and keep_aspect, which cuts off what does not fit.",
     "返回任务id，0表示未能开始": "Returns the id of the task, or 0 if it cannot start.",
-    "视频播放器基类": "What all video players have.",
-    "打开视频文件，返回是否成功": "Opens a video or sound file. Returns whether this was possible.",
+    "视频播放器基类": "The members of all video players.",
+    "打开视频文件，返回是否成功": "Opens a video or sound file, and prepares it. Returns whether this was possible.",
     "暂停": "Pauses the video.",
-    "准备播放，之后调用prepared_callback": "Prepares the video, and then calls prepared_callback.",
-    "准备并从头播放": "Prepares the video, and plays it from the start.",
+    "准备播放，之后调用prepared_callback": "Only calls prepared_callback: open has already prepared the video.",
+    "准备并从头播放": "Plays the video from the start.",
     "关闭文件": "Closes the file.",
-    "跳到指定时间（毫秒）": "Continues from a time in milliseconds.",
-    "设置音量，0到1.0；只有一个音量的播放器使用left": "Sets the volume, from 0 to 1. A player with only one volume uses left.",
+    "跳到指定时间（毫秒）": "Jumps to a time in milliseconds. A video continues at the last key frame before it.",
+    "设置音量，0到1.0；只有一个音量的播放器使用left": "Sets the volume, from 0 to 1. Only left counts: it sets both channels.",
     "开始或继续播放；结束或停止后从头播放": "Plays the video, or continues it. After its end or stop(), it plays from the start.",
     "停止": "Stops the video.",
-    "播放结束的回调：callback(player, 0, 0)": "callable: Called as callback(player, 0, 0) at the end.",
+    "播放结束的回调：callback(player, 0, 0)":
+        "callable: Called as callback(player, 0, 0) at the end, unless the video is looping.",
     "当前位置（毫秒），只读": "int, read-only: The current time in milliseconds.",
     "总时长（毫秒），只读": "int, read-only: The length in milliseconds.",
-    "出错的回调：callback(player, what, extra)": "callable: Called as callback(player, what, extra) after an error.",
+    "出错的回调：callback(player, what, extra)": "callable: Is never called. If a file cannot be played, open returns False.",
     "是否循环播放": "bool: Whether the video starts again at its end.",
-    "是否正在播放，只读": "bool, read-only: Whether the video is playing.",
-    "准备完成的回调：callback(player, 0, 0)": "callable: Called as callback(player, 0, 0) when the video is ready to play.",
+    "是否正在播放，只读":
+        "bool, read-only: Whether the player has started and is not paused. Stays True after the end of the video.",
+    "准备完成的回调：callback(player, 0, 0)":
+        "callable: Called as callback(player, 0, 0) after open, when the video is ready to play.",
     "跳转完成的回调：callback(player, 0, 0)": "callable: Called as callback(player, 0, 0) after a seek.",
-    "视频大小(width, height)（像素），只读": "tuple, read-only: (width, height) in pixels.",
+    "视频大小(width, height)（像素），只读": "tuple, read-only: (width, height) in pixels, or (0, 0) before the first frame.",
     "视频大小改变的回调：callback(player, width, height)":
-        "callable: Called as callback(player, width, height) when the size changes.",
+        "callable: Called as callback(player, width, height) for the first frame, and when the size changes.",
     "纹理视频播放器": "Plays a video as a texture.",
     "返回用于render.texture的dyntex.data_provider；第一帧之前返回None":
         "Returns a dyntex.data_provider for render.texture, or None before the first frame.",
@@ -95,30 +104,39 @@ LINES = {
     "显示或隐藏播放窗口": "Shows or hides the video.",
     "是否铺满主窗口，只读": "bool, read-only: Whether the video fills the main window.",
     "缩放方式：SM_NO_SCALE/SM_SHOW_ALL/SM_EXACT_FIT/SM_NO_BORDER":
-        "int: How the video fits its place: SM_NO_SCALE, SM_SHOW_ALL, SM_EXACT_FIT, or SM_NO_BORDER.",
+        "int: How the video fits its place: SM_SHOW_ALL shows all of it, SM_NO_BORDER fills the place and cuts off "
+        "two sides, SM_EXACT_FIT stretches it, and SM_NO_SCALE keeps its own size.",
     "点击播放窗口的回调：callback(player, 0, 0)": "callable: Called as callback(player, 0, 0) after a click on the video.",
-    "点击主窗口的回调：callback(player, 0, 0)": "callable: Called as callback(player, 0, 0) after a click on the main window.",
+    "点击主窗口的回调：callback(player, 0, 0)":
+        "callable: Called as callback(player, 0, 0) after a click on the main window, also while the video is hidden.",
     "播放窗口在主窗口中的(x, y, width, height)（像素）；None为铺满":
         "tuple: (x, y, width, height) in the main window, in pixels. None fills the window.",
     # voice
-    "转换格式": "Converts a sound file beside the game.",
-    "同步转换格式": "Converts a sound file, and waits for it.",
+    "转换格式": "Has no effect.",
+    "同步转换格式": "Has no effect.",
     "获取指定类型的语音识别服务, 可能为None": "Returns a service that recognizes speech, or None.",
-    "rec: 服务的类型, 例如ostrel或baidu": "rec is \"ostrel\" or \"baidu\".",
+    "rec: 服务的类型, 例如ostrel或baidu":
+        "rec is \"ostrel\" or \"baidu\". The settings voice/OstrelUrl and voice/BaiduUrl contain the addresses.",
     "是否正在录音": "Returns whether the microphone is recording.",
-    "播放语音, 返回语音的id": "Plays a sound file, and returns the id of the voice.",
-    "path: 绝对路径或URL": "The path is an absolute one, or a URL.",
+    "播放语音, 返回语音的id": "Plays an AMR or AMR-WB file, and returns the id of the voice.",
+    "path: 绝对路径或URL": "The path is an absolute one, an http address, or the name of a resource.",
     "play_voice(path, volume = 1.0)": "play_voice(path, volume = 10.0)",
-    "volume: 音量, 可以大于1.0": "A volume of 1.0 is as loud as it was recorded, and more is louder.",
+    "volume: 音量, 可以大于1.0":
+        "A volume of 1.0 is as loud as it was recorded, and more is louder, so the default is very loud.",
     "设置播放回调": "Sets the function that is called when a voice starts or ends.",
     "开始录音": "Starts to record from the microphone.",
-    "format: 文件格式, 例如wav或amr": "The format is that of the file, for example \"wav\" or \"amr\".",
-    "channel: 声道数, 1或2, 语音识别一般需要单声道": "There are 1 or 2 channels; services that recognize speech need 1.",
-    "samplerate: 采样率, 语音识别一般为8k或16k": "The sample rate is in Hz; they need 8000 or 16000.",
+    "format: 文件格式, 例如wav或amr": "Returns False if this is not possible. The format is \"amr\", \"amr-wb\", or \"wav\".",
+    "channel: 声道数, 1或2, 语音识别一般需要单声道": "The number of channels has no effect: the file is always mono.",
+    "samplerate: 采样率, 语音识别一般为8k或16k": "The sample rate is in Hz: 8000 for \"amr\", and 16000 for \"amr-wb\".",
     "amplifier: 录音增益": "The amplifier is a factor for the volume.",
     "停止录音": "Stops recording.",
-    "停止播放语音": "Stops a voice.",
-    "等待格式转换完成": "Waits until all files are converted.",
+    "停止播放语音": "Stops a voice. Has no effect if it has ended.",
+    "等待格式转换完成": "Has no effect.",
+    # taggeddict
+    "a function from C": "",
+    "TaggedDict objects": "taggeddict(src_dict = {})",
+    "D.clear() -> None. Remove all items from D.": "D.clear() -> None. Remove all items from D, even while it is locked.",
+    "D.copy() -> a shallow copy of D": "D.copy() -> an ordinary dict with the items of D",
     # terrain
     "terrain_system.terrain: every scene owns one terrain; get it through scene.terrain.":
         "The terrain of a scene. scene.terrain returns it.",

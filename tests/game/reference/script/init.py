@@ -3,6 +3,7 @@ import fnmatch
 import os
 import re
 import sys
+import types
 
 import game3d
 
@@ -104,6 +105,8 @@ def describe_member(name, member, home, owner=""):
     if not callable(member) and sentences[0]:
         kind, _, sentences[0] = sentences[0].partition(": ")
         forms = [name + ": " + kind]
+    if isinstance(member, types.BuiltinFunctionType):
+        forms = forms or [name + "()"]
     return forms or [name], mark_code(" ".join(filter(None, sentences)))
 
 

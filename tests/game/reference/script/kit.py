@@ -1,4 +1,4 @@
-"""What members of the UI and of animation graphs do. Their help texts are only their declarations, or empty.
+"""What members of the UI, of animation graphs, and of taggeddict do. Their help texts do not explain this.
 
 A key is "Class.member", "Class", or "function". If several modules have a class with this name, it begins with the
 module. A key with a wildcard is for all members of the UI that have no key of their own. If several match, the longest
@@ -1314,4 +1314,11 @@ TEXTS = {
     "SourceNode.clipName": "str: The animation. Raises an exception if the model does not have it.",
     "SourceNode.ignoreEvent": "bool: If True, the events of the animation have no effect.",
     "SourceNode.length": "float, read-only: The length of the animation in seconds.",
+    # taggeddict
+    "taggeddict.is_tagged_dict_locked": "Returns whether the dictionaries of this type are locked.",
+    "taggeddict.lock_tagged_dict":
+        "Locks all dictionaries of this type. Changing their items raises RuntimeError. Returns False if they are locked "
+        "already.",
+    "taggeddict.unlock_tagged_dict": "Unlocks all dictionaries of this type. Returns False if they are not locked.",
+    "taggeddict.taggeddict": "A dictionary that lock_tagged_dict protects. It is only equal to itself.",
 }
