@@ -16,7 +16,7 @@ def shapes():
     sun.direction = vector(-0.7, -0.8, 0.8)
     crate = world.model("camp/crate.gim", scene)
     crate.scale = vector(0.45, 0.45, 0.45)
-    crate.position = on_ground(0.8, 0.45, 3.6)
+    crate.position = on_ground(0.65, 0.45, 3.6)
     run("plate = ")
     run("label = ")
     label.position = crate.position + vector(0, 1, 0)
@@ -30,7 +30,7 @@ def shapes():
     flag.position = on_ground(-2.1, 0, 3.8)
     look((-1, 3.3, -1.3), (-1, 0.95, 3.6), 50)
     names = [write_name(*name) for name in (
-        ("label", 222, 414), ("decal", 315, 150), ("primitives", 385, 342), ("panel", 665, 324))]
+        ("label", 222, 414), ("decal", 315, 150), ("primitives", 385, 342), ("panel", 650, 324))]
     yield wait(0.5)
     yield take("marks.jpg", 640, 360)
     for name in names:
