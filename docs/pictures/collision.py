@@ -1,4 +1,3 @@
-import os
 import shutil
 from array import array
 from struct import unpack
@@ -41,7 +40,6 @@ def make(name, source, size, height=0, physics=""):
 
 def vehicle():
     """The page's cart carries the hero."""
-    os.mkdir("res/cart")
     make("cart", "crate", (0.42, 0.07, 0.6), physics=find("ChasisBodys"))
     make("wheel", "log", (0.05, 0.7, 0.7), 0.2)
     hero.physics_enable = False

@@ -1,5 +1,6 @@
 # Creates the images of a page, whose name is the argument: runs the functions in PICTURES of PAGE.py. These show the examples of the
 # page in the sample's valley. They can use `scene`, `camera`, `hero`, `sun`, `ground`, and `ui`, as the examples do.
+import os
 import re
 
 import game3d
@@ -42,6 +43,9 @@ def run(words):
 
 
 def write(path, text):
+    folder = os.path.dirname("res/" + path)
+    if not os.path.isdir(folder):
+        os.makedirs(folder)
     with open("res/" + path, "w") as file:
         file.write(text)
 

@@ -1,5 +1,4 @@
 import math
-import os
 
 import math3d
 import render
@@ -41,7 +40,6 @@ def fog():
     """The hero in the explored part of the land."""
     for thing in plate, label, panel, mark, flag, crate:
         thing.destroy()
-    os.makedirs("res/common/shader")
     write("common/shader/veil.kfx", "RS_ZTest = false;\n" + find("// common/shader/veil.kfx"))
     run("seen = ")
     veil.position = vector(0, -3, 0)

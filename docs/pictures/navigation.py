@@ -62,7 +62,6 @@ def tint():
     def corner(x, z):
         return on_ground(x, 0.08, z), (x + HALF) / 2.0 / HALF, (z + HALF) / 2.0 / HALF
 
-    os.makedirs("res/common/shader")
     write("common/shader/blended.kfx", BLENDED)
     cells = world.primitives(scene)
     cells.create_poly4([(corner(x, z + 1), corner(x + 1, z + 1), corner(x + 1, z), corner(x, z))

@@ -1,4 +1,3 @@
-import os
 import subprocess
 
 import render
@@ -9,8 +8,6 @@ from init import find, look, on_ground, run, take, wait, write
 
 def glass():
     """The pane of the page in front of the hero, and the fire beside it."""
-    for folder in "shaders", "res/shader":
-        os.mkdir(folder)
     write("../shaders/glass.ps", find("// glass.ps"))
     write("shader/glass.kfx", find("// glass.kfx"))
     subprocess.check_call(["../../../tools/make-shaders", "shaders", "res/shader"])
