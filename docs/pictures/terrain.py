@@ -15,7 +15,11 @@ EDGES = """
         RS_Blend = true;
         RS_BlendSrcFactor = FactorZero;
         RS_BlendDstFactor = FactorSrcColor;"""
-write("shader/terrain.kfx", '#include "../common/shader/lib/terrain.kfx"\ntechnique TerrainTech\n{%s\n}\n' % (PASS % "" + PASS % EDGES))
+write("shader/terrain.kfx", """#include "../common/shader/lib/terrain.kfx"
+technique TerrainTech
+{%s%s
+}
+""" % (PASS % "", PASS % EDGES))
 
 
 def levels():
