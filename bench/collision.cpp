@@ -31,9 +31,9 @@ struct Stage : tests::ModelStage {
     void TestBody() override {}
     using ModelStage::Add, ModelStage::rig, ModelStage::Save;
 
-    void AddBody(IColObject *made, const Vector3 &place, float mass = 0) {
+    void AddBody(IColObject *made, const Vector3 &position, float mass = 0) {
         const Held<IColObject> object(made);
-        object->SetPosition(place);
+        object->SetPosition(position);
         object->SetMass(mass);
         physics->AddColObject(made);
     }

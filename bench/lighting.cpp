@@ -92,7 +92,7 @@ void BuildPlants(benchmark::State &state) {
     const world::MeshDataPtr mesh(
         world::MeshData::Of(common::g_interfaces.asyncLoader->LoadImmediate("tuft.gim", ResType::Mesh)));
     std::vector<world::Transform> places(100000);
-    for (world::Transform &place : places) place.position = stage.Somewhere() * 50;
+    for (world::Transform &transform : places) transform.position = stage.Somewhere() * 50;
 
     for (auto _ : state) {
         state.PauseTiming();
@@ -100,9 +100,9 @@ void BuildPlants(benchmark::State &state) {
         std::vector<Record> records;
         world::VegetationPlan plan;
         plan.Reserve(*mesh, nullptr, uint32_t(places.size()));
-        for (const world::Transform &place : places) {
-            records.push_back({int32_t(place.position.x)});
-            plan.AddInstance(*mesh, nullptr, place, {}, 0);
+        for (const world::Transform &transform : places) {
+            records.push_back({int32_t(transform.position.x)});
+            plan.AddInstance(*mesh, nullptr, transform, {}, 0);
         }
         auto set = std::make_unique<world::VegetationSet>();
         std::vector<world::PlantGroup> groups;

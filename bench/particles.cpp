@@ -69,15 +69,15 @@ void CountParticles(benchmark::State &state, uint32_t count = kCount) {
 // --- Age, gravity and friction
 
 void MoveByHand(benchmark::State &state) {
-    std::vector<Vector3> places(kCount), velocities(kCount, {1, 2, 3});
+    std::vector<Vector3> positions(kCount), velocities(kCount, {1, 2, 3});
     std::vector<float> ages(kCount), lives(kCount, 1e8f);
     for (auto _ : state) {
         for (uint32_t i = 0; i < kCount; ++i) {
             if ((ages[i] += kStep) >= lives[i]) ages[i] = 0;
-            places[i] += velocities[i] * kStep;
+            positions[i] += velocities[i] * kStep;
             velocities[i] = velocities[i] * (1 - 0.1f * kStep) + Vector3{0.01f, -9 * kStep, 0.01f};
         }
-        benchmark::DoNotOptimize(places.data());
+        benchmark::DoNotOptimize(positions.data());
         benchmark::ClobberMemory();
     }
     CountParticles(state);

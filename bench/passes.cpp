@@ -69,10 +69,10 @@ struct Crowd : Yard {
             const gl::GLint world = gl::glGetUniformLocation(gl::GLuint(program), "world");
             const gl::GLint toClip = gl::glGetUniformLocation(gl::GLuint(program), "wvp");
             const Matrix &toMap = static_cast<LightBase &>(sun).GetLightMatrix0();
-            for (const Matrix &place : std::span(places).subspan(1, some.size() - 1)) {
+            for (const Matrix &transform : std::span(places).subspan(1, some.size() - 1)) {
                 Matrix product;
-                Multiply(place, toMap, product);
-                gl::glUniformMatrix4fv(world, 1, false, place.m[0]);
+                Multiply(transform, toMap, product);
+                gl::glUniformMatrix4fv(world, 1, false, transform.m[0]);
                 gl::glUniformMatrix4fv(toClip, 1, false, product.m[0]);
                 gl::glDrawElements(gl::GL_TRIANGLES, 6, gl::GL_UNSIGNED_SHORT, nullptr);
             }

@@ -51,9 +51,9 @@ struct Stage : tests::TerrainStage {
 std::vector<Vector3> Scatter() {
     std::minstd_rand dice;
     std::uniform_real_distribution<float> along(-kHalf + 1, kHalf - 1);
-    std::vector<Vector3> places(4096);
-    for (Vector3 &place : places) place = {along(dice), 200, along(dice)};
-    return places;
+    std::vector<Vector3> positions(4096);
+    for (Vector3 &position : positions) position = {along(dice), 200, along(dice)};
+    return positions;
 }
 
 ChunkData ReadChunk(const std::string &bytes) {
@@ -83,16 +83,16 @@ void Height(benchmark::State &state) {
     for (int row = 0; row <= kSide; ++row)
         for (int column = 0; column <= kSide; ++column)
             flat.push_back(Hills(float(column) * kUnit - kHalf, float(row) * kUnit - kHalf));
-    const std::vector<Vector3> places = Scatter();
+    const std::vector<Vector3> positions = Scatter();
     float height;
     Vector3 normal;
     Compare(
         state,
         [&] {
-            for (const Vector3 &at : places) DoNotOptimize(terrain.GetHeight({at.x, at.z}, &height, &normal));
+            for (const Vector3 &at : positions) DoNotOptimize(terrain.GetHeight({at.x, at.z}, &height, &normal));
         },
         [&] {
-            for (const Vector3 &at : places) DoNotOptimize(LookUp(flat.data(), at.x, at.z, height, normal));
+            for (const Vector3 &at : positions) DoNotOptimize(LookUp(flat.data(), at.x, at.z, height, normal));
             DoNotOptimize(normal);
             DoNotOptimize(height);
         });
@@ -116,16 +116,16 @@ void Rays(benchmark::State &state) {
     const ITerrain &terrain = stage.LoadHills();
     terrain.AABBCast({{1e9, 1e9, 1e9}, {-1e9, -1e9, -1e9}}, soup);
     btBvhTriangleMeshShape shape(&soup.mesh, true);
-    const std::vector<Vector3> places = Scatter();
+    const std::vector<Vector3> positions = Scatter();
     const Vector3 way = {float(state.range(0)), -400, float(state.range(0)) / 2};
     float t;
     Compare(
         state,
         [&] {
-            for (const Vector3 &at : places) DoNotOptimize(terrain.HitByRay({at, way}, &t));
+            for (const Vector3 &at : positions) DoNotOptimize(terrain.HitByRay({at, way}, &t));
         },
         [&] {
-            for (const Vector3 &at : places) {
+            for (const Vector3 &at : positions) {
                 const btVector3 from(at.x, at.y, at.z), to = from + btVector3(way.x, way.y, way.z);
                 Nearest nearest(from, to);
                 shape.performRaycast(&nearest, from, to);
@@ -158,18 +158,18 @@ void Solid(benchmark::State &state) {
     const common::Held<collision::ISceneCol> scenes[] = {common::Held<collision::ISceneCol>(system.CreateSceneCol()),
                                                          common::Held<collision::ISceneCol>(system.CreateSceneCol())};
     scenes[0]->AddColObject(surface.get()), scenes[1]->AddColObject(mesh->GetColObject());
-    std::vector<Vector3> places = Scatter();
-    for (Vector3 &place : places) place = {place.x / kHalf * 78, 30, place.z / kHalf * 78};
+    std::vector<Vector3> positions = Scatter();
+    for (Vector3 &position : positions) position = {position.x / kHalf * 78, 30, position.z / kHalf * 78};
     for (size_t i = 0; i < 200 && state.range(0) == kSteps; ++i)
         for (const auto &scene : scenes) {
             const common::Held<collision::IColObject> box(system.CreateBox({0.5f, 0.5f, 0.5f}));
-            box->SetPosition(places[i]);
+            box->SetPosition(positions[i]);
             box->SetMass(1);
             scene->AddColObject(box.get());
         }
     const auto work = [&](collision::ISceneCol &scene) {
         if (state.range(0) == kSteps) return scene.Update(1.f / 60);
-        for (const Vector3 &from : places) {
+        for (const Vector3 &from : positions) {
             const Vector3 to = state.range(0) == kAcross ? Vector3{-from.x, -10, -from.z} : from - Vector3{0, 60, 0};
             state.range(0) == kSweeps ? scene.SweepTest(*ball, from, to, {}) : scene.HitByRay(from, to, {});
         }

@@ -46,19 +46,19 @@ BENCHMARK(ParticlesWithQuads)->Unit(benchmark::kMicrosecond);
 
 // No particle is spawned or dies here.
 void PlainLoopOfParticles(benchmark::State &state) {
-    std::vector<Vec2> places(kParticles), speeds(kParticles, {3, 4});
+    std::vector<Vec2> positions(kParticles), speeds(kParticles, {3, 4});
     std::vector<Color4F> colors(kParticles, Color4F::WHITE), fades(kParticles, {-1e-4f, -1e-4f, -1e-4f, -1e-4f});
     std::vector<float> sizes(kParticles, 8), growths(kParticles, 1), lives(kParticles, kLife);
     std::vector<V3F_C4B_T2F_Quad> quads(kParticles);
     for (auto _ : state) {
         for (size_t i = 0; i < kParticles; ++i) {
             lives[i] -= kFrame;
-            places[i] += (speeds[i] += Vec2{0, -9} * kFrame) * kFrame;
+            positions[i] += (speeds[i] += Vec2{0, -9} * kFrame) * kFrame;
             const float size = sizes[i] += growths[i] * kFrame;
             Color4F &c = colors[i];
             c = {c.r + fades[i].r * kFrame, c.g + fades[i].g * kFrame, c.b + fades[i].b * kFrame,
                  c.a + fades[i].a * kFrame};
-            quads[i].setCorners({places[i] - Vec2{size, size} / 2, {size, size}});
+            quads[i].setCorners({positions[i] - Vec2{size, size} / 2, {size, size}});
             quads[i].setColor({uint8_t(c.r * 255), uint8_t(c.g * 255), uint8_t(c.b * 255), uint8_t(c.a * 255)});
         }
         benchmark::DoNotOptimize(quads.data());

@@ -82,8 +82,8 @@ static void MoveCaret(std::optional<Rect> &owners, const std::optional<Rect> &ca
     if (IsOn() != wasOn) Switch();
     if (!Caret() || !detail::StartVideo()) return;
     const Rect &now = *Caret();
-    const SDL_Rect place{now.left, now.top, 1, now.bottom - now.top}; // the list of words appears beside it
-    SDL_SetTextInputRect(&place);
+    const SDL_Rect rect{now.left, now.top, 1, now.bottom - now.top}; // the list of words appears beside it
+    SDL_SetTextInputRect(&rect);
 }
 
 void SetTextCaret(const std::optional<Rect> &caret) { MoveCaret(s_fieldsCaret, caret); }

@@ -71,12 +71,12 @@ uint64_t CopyMemory(DumpFile &dump, const DumpedProcess &memory, uint64_t start,
 }
 
 Location CopyFile(DumpFile &dump, const DumpedProcess &memory, const char *name) {
-    Location place = {0, dump.GetEnd()};
+    Location location = {0, dump.GetEnd()};
     int file = memory.Open(name);
     for (ssize_t count; (count = read(file, copyBuffer, sizeof copyBuffer)) > 0;)
-        place.size += dump.Append(copyBuffer, size_t(count)).size;
+        location.size += dump.Append(copyBuffer, size_t(count)).size;
     if (file >= 0) close(file);
-    return place;
+    return location;
 }
 
 // --- Threads
@@ -207,8 +207,8 @@ Location WriteMemoryList(DumpFile &dump, const DumpedProcess &memory) {
     Location list = dump.Append(Fields<4>().U32(uint32_t(threadCount + pieceCount)));
     for (size_t i = 0; i < threadCount; ++i) list.size += dump.Append(Fields<16>().Range(threads[i].stack)).size;
     for (size_t i = 0; i < pieceCount; ++i) {
-        Location place = {uint32_t(kPieceSize), uint32_t(content.offset + i * kPieceSize)};
-        list.size += dump.Append(Fields<16>().Range({pieces[i], place})).size;
+        Location location = {uint32_t(kPieceSize), uint32_t(content.offset + i * kPieceSize)};
+        list.size += dump.Append(Fields<16>().Range({pieces[i], location})).size;
     }
     return list;
 }
@@ -366,9 +366,9 @@ int Write(const char *path, uint32_t type, const DumpedProcess &memory, int self
     Suspender others;
     Fields<12 * kMaxStreams> directory;
     uint32_t count = 0;
-    auto list = [&](uint32_t stream, Location place) {
+    auto list = [&](uint32_t stream, Location location) {
         if (count == kMaxStreams) return;
-        directory.U32(stream).Place(place);
+        directory.U32(stream).Place(location);
         ++count;
     };
 

@@ -124,9 +124,9 @@ void UseBlending() {
 
 // Rotates around z, and then moves.
 struct Placement {
-    Placement(const Vector3 &place, float angle = 0)
+    Placement(const Vector3 &position, float angle = 0)
         : m{std::cos(angle), std::sin(angle), 0,       0, -std::sin(angle), std::cos(angle), 0, 0, 0, 0, 1, 0,
-            place.x,         place.y,         place.z, 1} {}
+            position.x,         position.y,         position.z, 1} {}
     float &X() { return m[12]; }
     float m[16];
 };
@@ -233,7 +233,7 @@ Frame Worms() {
 // 10,000 drops that live for a second, and begin at different times.
 Frame Rain() {
     struct Corner {
-        Vector3 place;
+        Vector3 position;
         uint32_t color;
     };
     struct Drop {
@@ -268,8 +268,8 @@ Frame Rain() {
             drop.age += 1 / 60.f;
             if (drop.age >= 1) drop.age -= 1;
             const uint32_t color = uint32_t(255 - 223 * drop.age) << 24 | 0xFFFFFF;
-            const Vector3 place = drop.birth - Vector3{0, 100 * drop.age * drop.age, 0};
-            for (const auto &vertex : square.vertices) *corner++ = {place + vertex.position, color};
+            const Vector3 position = drop.birth - Vector3{0, 100 * drop.age * drop.age, 0};
+            for (const auto &vertex : square.vertices) *corner++ = {position + vertex.position, color};
         }
         glUnmapBuffer(GL_ARRAY_BUFFER);
         Draw(uniforms, Vector3{0, 0, 0}, indices);

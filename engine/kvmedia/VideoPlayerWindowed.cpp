@@ -69,8 +69,8 @@ void VideoPlayerWindowed::SetVisible(bool isVisible) { window_->SetVisible(isVis
 void VideoPlayerWindowed::Render() {
     VideoPlayerBase::Render();
     if (isVisible_ && std::exchange(needsDrawing_, false)) {
-        const Area &place = window_->GetPlace();
-        const PictureFit fit = FitPicture(scaleMode_, GetVideoSize(), {int(place.width), int(place.height)});
+        const Area &rect = window_->GetPlace();
+        const PictureFit fit = FitPicture(scaleMode_, GetVideoSize(), {int(rect.width), int(rect.height)});
         window_->Draw({GetShownFrame().data, GetShownFrame().linesize}, fit.source, fit.destination);
     }
     for (int presses = window_->Update(); presses > 0; --presses) Post(MEDIA_EVENT_VIDEOPLAYER_TOUCH_INSIDE);

@@ -39,10 +39,10 @@ public:
         const uint32_t column = uint32_t(chunk.column) + side_ / 2, row = uint32_t(chunk.row) + side_ / 2;
         return column < side_ && row < side_ ? activeGrid_[row * side_ + column] : nullptr;
     }
-    // `place` is x and z in world space. Hot path.
-    ChunkLod *FindActiveAt(const math3d::Vector2 &place) const {
-        const float column = (place.x - origin_.x) * slotsPerUnit_ + originSlot_,
-                    row = (place.y - origin_.z) * slotsPerUnit_ + originSlot_;
+    // `position` is x and z in world space. Hot path.
+    ChunkLod *FindActiveAt(const math3d::Vector2 &position) const {
+        const float column = (position.x - origin_.x) * slotsPerUnit_ + originSlot_,
+                    row = (position.y - origin_.z) * slotsPerUnit_ + originSlot_;
         const auto side = float(int(side_));
         return column >= 0 && column < side && row >= 0 && row < side
                    ? activeGrid_[uint32_t(int(row)) * side_ + uint32_t(int(column))]

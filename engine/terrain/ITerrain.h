@@ -58,7 +58,7 @@ public:
 
     virtual float GetUnitSize() const = 0;     // the edge of a cell
     virtual int GetChunkDimension() const = 0; // cells along the edge of a chunk
-    virtual ChunkId InWhichChunk(const math3d::Vector2 &place) const = 0;
+    virtual ChunkId InWhichChunk(const math3d::Vector2 &position) const = 0;
     // Whether the chunk has a file, loaded or not.
     virtual bool IsChunkPresent(ChunkId chunk) const = 0;
     // The range of the chunks that have a file, and of the active ones.
@@ -72,9 +72,9 @@ public:
     // --- Queries. Outputs may be null, and are only written on success
 
     // Hot path.
-    virtual bool GetHeight(const math3d::Vector2 &place, float *height, math3d::Vector3 *normal = nullptr,
+    virtual bool GetHeight(const math3d::Vector2 &position, float *height, math3d::Vector3 *normal = nullptr,
                            uint32_t *userData = nullptr) const = 0;
-    virtual bool GetWaterHeight(const math3d::Vector2 &place, float *height) const = 0;
+    virtual bool GetWaterHeight(const math3d::Vector2 &position, float *height) const = 0;
     // Finds the nearest hit from above. `t` is a fraction of the segment's vector, below 1.
     virtual bool HitByRay(const math3d::Line3 &segment, float *t) const = 0;
     // Only for rays that go down. `t` is negative if the ray starts below the surface.
@@ -92,7 +92,7 @@ public:
 
     virtual int AddViewer() = 0;
     virtual bool RemoveViewer(int viewer) = 0;
-    virtual void SetViewerPosition(int viewer, const math3d::Vector2 &place) = 0;
+    virtual void SetViewerPosition(int viewer, const math3d::Vector2 &position) = 0;
     virtual bool SetViewerDistance(int viewer, float distance) = 0;
     virtual float GetViewerDistance(int viewer) const = 0;
     virtual float GetLoadingProgress() const = 0; // 1 if nothing is being loaded

@@ -136,18 +136,18 @@ void Terrain::UpdateAllLevels() {
 
 // --- The grid
 
-ChunkId Terrain::InWhichChunk(const Vector2 &place) const {
+ChunkId Terrain::InWhichChunk(const Vector2 &position) const {
     const Vector3 &origin = stream_.GetOrigin();
     const auto number = [&](float way) {
         return common::Truncate<int32_t>(std::floor(way / file_.GetChunkSize() + 0.5f));
     };
-    return {number(place.x - origin.x), number(place.y - origin.z)};
+    return {number(position.x - origin.x), number(position.y - origin.z)};
 }
 
-std::optional<ChunkId> Terrain::FindCell(const Vector2 &place) const {
+std::optional<ChunkId> Terrain::FindCell(const Vector2 &position) const {
     const float farthest = 1e8f * file_.GetChunkSize();
-    if (!(std::abs(place.x) < farthest && std::abs(place.y) < farthest)) return {};
-    return InWhichChunk(place);
+    if (!(std::abs(position.x) < farthest && std::abs(position.y) < farthest)) return {};
+    return InWhichChunk(position);
 }
 
 std::optional<ChunkRange> Terrain::GetRange() const {
@@ -167,27 +167,27 @@ std::optional<ChunkRange> Terrain::GetViewRange() const {
 
 // --- Queries
 
-bool Terrain::GetHeight(const Vector2 &place, float *height, Vector3 *normal, uint32_t *userData) const {
-    const ChunkLod *chunk = stream_.FindActiveAt(place);
+bool Terrain::GetHeight(const Vector2 &position, float *height, Vector3 *normal, uint32_t *userData) const {
+    const ChunkLod *chunk = stream_.FindActiveAt(position);
     if (!chunk) return false;
     const HeightField &ground = *chunk->GetData().ground;
     const Vector3 &middle = chunk->GetMiddle();
     HeightField::Spot spot;
-    if (!ground.Locate(place.x - middle.x, place.y - middle.z, spot)) return false;
+    if (!ground.Locate(position.x - middle.x, position.y - middle.z, spot)) return false;
     const float found = middle.y + ground.GetHeight(spot, normal);
     if (height) *height = found;
     if (userData) *userData = ground.GetMask(spot.cell);
     return true;
 }
 
-const ChunkLod *Terrain::Locate(const Vector2 &place, HeightField::Spot &spot) const {
-    const ChunkLod *chunk = stream_.FindActiveAt(place);
-    return chunk && chunk->Locate(place.x, place.y, spot) ? chunk : nullptr;
+const ChunkLod *Terrain::Locate(const Vector2 &position, HeightField::Spot &spot) const {
+    const ChunkLod *chunk = stream_.FindActiveAt(position);
+    return chunk && chunk->Locate(position.x, position.y, spot) ? chunk : nullptr;
 }
 
-bool Terrain::GetWaterHeight(const Vector2 &place, float *height) const {
+bool Terrain::GetWaterHeight(const Vector2 &position, float *height) const {
     HeightField::Spot spot;
-    const ChunkLod *chunk = Locate(place, spot);
+    const ChunkLod *chunk = Locate(position, spot);
     if (!chunk || !chunk->GetData().IsWater(spot.cell)) return false;
     if (height) *height = chunk->GetMiddle().y + chunk->GetData().water->height;
     return true;
@@ -259,8 +259,8 @@ bool Terrain::RemoveViewer(int id) {
     return true;
 }
 
-void Terrain::SetViewerPosition(int id, const Vector2 &place) {
-    if (ChunkStream::Viewer *viewer = stream_.FindViewer(id)) MoveViewer(*viewer, FindCell(place), viewer->distance);
+void Terrain::SetViewerPosition(int id, const Vector2 &position) {
+    if (ChunkStream::Viewer *viewer = stream_.FindViewer(id)) MoveViewer(*viewer, FindCell(position), viewer->distance);
 }
 
 bool Terrain::SetViewerDistance(int id, float distance) {

@@ -31,15 +31,15 @@ public:
 
     float GetUnitSize() const override { return file_.unitSize; }
     int GetChunkDimension() const override { return file_.dimension; }
-    ChunkId InWhichChunk(const math3d::Vector2 &place) const override;
+    ChunkId InWhichChunk(const math3d::Vector2 &position) const override;
     bool IsChunkPresent(ChunkId chunk) const override { return file_.IsPresent(chunk); }
     std::optional<ChunkRange> GetRange() const override;
     std::optional<ChunkRange> GetViewRange() const override;
     void SelectLevels() override;
 
-    bool GetHeight(const math3d::Vector2 &place, float *height, math3d::Vector3 *normal,
+    bool GetHeight(const math3d::Vector2 &position, float *height, math3d::Vector3 *normal,
                    uint32_t *userData) const override;
-    bool GetWaterHeight(const math3d::Vector2 &place, float *height) const override;
+    bool GetWaterHeight(const math3d::Vector2 &position, float *height) const override;
     bool HitByRay(const math3d::Line3 &segment, float *t) const override;
     bool HitWaterByRay(const math3d::Line3 &segment, float *t) const override;
     const char *PickTexture(const math3d::Line3 &segment, bool *belowWater) const override;
@@ -51,7 +51,7 @@ public:
 
     int AddViewer() override { return stream_.AddViewer(); }
     bool RemoveViewer(int viewer) override;
-    void SetViewerPosition(int viewer, const math3d::Vector2 &place) override;
+    void SetViewerPosition(int viewer, const math3d::Vector2 &position) override;
     bool SetViewerDistance(int viewer, float distance) override;
     float GetViewerDistance(int viewer) const override;
     float GetLoadingProgress() const override { return stream_.GetProgress(); }
@@ -99,9 +99,9 @@ private:
     ~Terrain() override;
 
     // Empty if the position is not a number, or far outside of any grid.
-    std::optional<ChunkId> FindCell(const math3d::Vector2 &place) const;
+    std::optional<ChunkId> FindCell(const math3d::Vector2 &position) const;
     // Returns the active chunk at this position, or null.
-    const ChunkLod *Locate(const math3d::Vector2 &place, HeightField::Spot &spot) const;
+    const ChunkLod *Locate(const math3d::Vector2 &position, HeightField::Spot &spot) const;
     void MoveViewer(ChunkStream::Viewer &viewer, std::optional<ChunkId> cell, float distance);
     void OnChunksChanged();
     void UpdateAllLevels();

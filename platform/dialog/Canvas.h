@@ -22,8 +22,8 @@ struct Font {
     auto operator<=>(const Font &) const = default;
 };
 
-constexpr bool Contains(const Rect &area, Point place) {
-    return place.x >= area.left && place.x < area.right && place.y >= area.top && place.y < area.bottom;
+constexpr bool Contains(const Rect &area, Point position) {
+    return position.x >= area.left && position.x < area.right && position.y >= area.top && position.y < area.bottom;
 }
 
 // Draws into pixels that it does not own, with smooth edges. Strings are UTF-8; invalid bytes are shown as U+FFFD.

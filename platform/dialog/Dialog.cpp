@@ -230,9 +230,9 @@ void Dialog::Paint() {
 
 bool Dialog::IsUnderMouse() const {
     SDL_Window *window = SDL_GetMouseFocus();
-    Point place;
-    SDL_GetMouseState(&place.x, &place.y);
-    return window && SDL_GetWindowID(window) == windowId_ && (window_ || Contains(inside_, place));
+    Point position;
+    SDL_GetMouseState(&position.x, &position.y);
+    return window && SDL_GetWindowID(window) == windowId_ && (window_ || Contains(inside_, position));
 }
 
 void Dialog::UpdateAll() {
@@ -252,9 +252,9 @@ void Dialog::UpdateAll() {
 
 // --- the user
 
-Widget *Dialog::FindWidget(Point place) const {
+Widget *Dialog::FindWidget(Point position) const {
     for (const auto &widget : widgets_)
-        if (widget->TakesInput() && Contains(widget->area, place)) return widget.get();
+        if (widget->TakesInput() && Contains(widget->area, position)) return widget.get();
     return nullptr;
 }
 
@@ -297,17 +297,17 @@ void Dialog::HandleKey(const SDL_KeyboardEvent &event) {
 }
 
 void Dialog::HandleButton(const SDL_MouseButtonEvent &event) {
-    const Point place{event.x / scale_, event.y / scale_};
+    const Point position{event.x / scale_, event.y / scale_};
     const bool isLeft = event.button == SDL_BUTTON_LEFT;
     if (event.type == SDL_MOUSEBUTTONDOWN) {
-        if (!isLeft || !(pressed_ = hovered_ = FindWidget(place))) return;
+        if (!isLeft || !(pressed_ = hovered_ = FindWidget(position))) return;
         focused_ = pressed_;
-        pressed_->OnPress(place, event.clicks);
+        pressed_->OnPress(position, event.clicks);
         Paint();
     } else if (isLeft && pressed_) {
         Widget *widget = std::exchange(pressed_, nullptr);
-        Activate(widget == FindWidget(place) ? widget : nullptr);
-    } else if (overlay_ && !Contains(inside_, place) && (isLeft || event.button == SDL_BUTTON_RIGHT)) {
+        Activate(widget == FindWidget(position) ? widget : nullptr);
+    } else if (overlay_ && !Contains(inside_, position) && (isLeft || event.button == SDL_BUTTON_RIGHT)) {
         Call(onClickElsewhere);
     }
 }
@@ -339,12 +339,12 @@ bool Dialog::HandleEvent(const SDL_Event &event) {
         return isOwn;
     }
     case SDL_MOUSEMOTION: {
-        const Point place{event.motion.x / scale_, event.motion.y / scale_};
+        const Point position{event.motion.x / scale_, event.motion.y / scale_};
         if (pressed_) {
-            pressed_->OnDrag(place);
+            pressed_->OnDrag(position);
             Invalidate();
         }
-        if (Widget *under = FindWidget(place); under != std::exchange(hovered_, under)) Paint();
+        if (Widget *under = FindWidget(position); under != std::exchange(hovered_, under)) Paint();
         return true;
     }
     case SDL_MOUSEBUTTONDOWN:

@@ -84,7 +84,7 @@ private:
     void HandleWindowEvent(const SDL_Event &event);
     void HandleKey(const SDL_KeyboardEvent &event);
     void HandleButton(const SDL_MouseButtonEvent &event);
-    Widget *FindWidget(Point place) const;
+    Widget *FindWidget(Point position) const;
     bool IsUnderMouse() const;
     void FocusNext(bool backwards);
     void Activate(Widget *widget);

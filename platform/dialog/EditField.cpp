@@ -59,16 +59,16 @@ EditField::Layout EditField::LayOut() const {
 
     const size_t caret = editor.GetCaret() + composition_.size();
     const auto row = std::ranges::upper_bound(layout.rows, caret, {}, &TextRange::begin) - 1;
-    const Point place{Canvas::MeasureText(TextRange{row->begin, caret}.Of(text), style.font),
+    const Point position{Canvas::MeasureText(TextRange{row->begin, caret}.Of(text), style.font),
                       int(row - layout.rows.begin()) * rowHeight};
     if (isMultiLine)
         scrolled_.y =
-            ScrollIntoView(scrolled_.y, place.y, rowHeight, int(layout.rows.size()) * rowHeight, height - 2 * margin);
+            ScrollIntoView(scrolled_.y, position.y, rowHeight, int(layout.rows.size()) * rowHeight, height - 2 * margin);
     else
-        scrolled_.x = ScrollIntoView(scrolled_.x, place.x, 0, Canvas::MeasureText(text, style.font), width);
+        scrolled_.x = ScrollIntoView(scrolled_.x, position.x, 0, Canvas::MeasureText(text, style.font), width);
     layout.origin = {area.left + margin - scrolled_.x,
                      area.top + (isMultiLine ? margin - scrolled_.y : (height - rowHeight) / 2)};
-    const int x = layout.origin.x + place.x, y = layout.origin.y + place.y;
+    const int x = layout.origin.x + position.x, y = layout.origin.y + position.y;
     layout.caret = {x, y, x + 1, y + rowHeight};
     return layout;
 }
@@ -96,16 +96,16 @@ void EditField::Paint(Canvas &canvas, Attention attention) const {
         style.text);
 }
 
-size_t EditField::FindByte(Point place) const {
+size_t EditField::FindByte(Point position) const {
     const Layout layout = LayOut();
-    const int index = (place.y - layout.origin.y) / style.font.GetLineHeight();
+    const int index = (position.y - layout.origin.y) / style.font.GetLineHeight();
     const TextRange &row = layout.rows[size_t(std::clamp(index, 0, int(layout.rows.size()) - 1))];
-    return row.begin + Canvas::FindGap(row.Of(layout.text), place.x - layout.origin.x, style.font);
+    return row.begin + Canvas::FindGap(row.Of(layout.text), position.x - layout.origin.x, style.font);
 }
 
-void EditField::OnPress(Point place, int clicks) {
+void EditField::OnPress(Point position, int clicks) {
     composition_.clear();
-    const size_t at = FindByte(place);
+    const size_t at = FindByte(position);
     const TextRange range = clicks > 1 ? FindWord(GetText(), at) : TextRange{at, at};
     editor.MoveCaret(range.begin, false);
     editor.MoveCaret(range.end, true);

@@ -21,8 +21,8 @@ public:
     using Widget::Widget;
     void Paint(Canvas &canvas, Attention attention) const override;
     bool TakesInput() const override { return true; }
-    void OnPress(Point place, int clicks) override;
-    void OnDrag(Point place) override { editor.MoveCaret(FindByte(place), true); }
+    void OnPress(Point position, int clicks) override;
+    void OnDrag(Point position) override { editor.MoveCaret(FindByte(position), true); }
     void OnKey(Key key, bool shift) override;
     void OnKeyUp(Key key) override;
     void OnText(std::string_view typed) override;
@@ -46,7 +46,7 @@ private:
         Rect caret;
     };
     Layout LayOut() const;
-    size_t FindByte(Point place) const;
+    size_t FindByte(Point position) const;
 
     std::string composition_;
     mutable Point scrolled_; // pixels; changes only to keep the caret visible

@@ -45,12 +45,12 @@ void TextView::Measure(size_t firstLine) {
         widest_ = std::max(widest_, Canvas::MeasureText(GetLine(i).Of(text_), style_.font));
 }
 
-size_t TextView::FindByte(Point place) const {
-    const int below = place.y - area.top - kMargin;
+size_t TextView::FindByte(Point position) const {
+    const int below = position.y - area.top - kMargin;
     const int index = GetFirstLine() + (below < 0 ? -1 : below / style_.font.GetLineHeight());
     const TextRange line = GetLine(size_t(std::clamp(index, 0, int(lineStarts_.size()) - 1)));
     return line.begin +
-           Canvas::FindGap(line.Of(text_), place.x - area.left - kMargin + GetScrolled(Across), style_.font);
+           Canvas::FindGap(line.Of(text_), position.x - area.left - kMargin + GetScrolled(Across), style_.font);
 }
 
 // --- scrolling
@@ -97,34 +97,34 @@ void TextView::Paint(Canvas &canvas, Attention) const {
     }
 }
 
-void TextView::OnPress(Point place, int clicks) {
+void TextView::OnPress(Point position, int clicks) {
     draggedBar_.reset();
     for (const Axis axis : {Across, Down}) {
-        if (!Contains(GetTrack(axis), place)) continue;
+        if (!Contains(GetTrack(axis), position)) continue;
         const Rect thumb = GetThumb(axis);
         const int length = axis == Across ? thumb.right - thumb.left : thumb.bottom - thumb.top;
         // A press beside the thumb moves the middle of the thumb there.
-        grip_ = !Contains(thumb, place) ? length / 2 : axis == Across ? place.x - thumb.left : place.y - thumb.top;
+        grip_ = !Contains(thumb, position) ? length / 2 : axis == Across ? position.x - thumb.left : position.y - thumb.top;
         draggedBar_ = axis;
-        return OnDrag(place);
+        return OnDrag(position);
     }
-    const size_t at = FindByte(place);
+    const size_t at = FindByte(position);
     const TextRange range = clicks > 1 ? FindWord(text_, at) : TextRange{at, at};
     anchor_ = range.begin;
     caret_ = range.end;
 }
 
-void TextView::OnDrag(Point place) {
+void TextView::OnDrag(Point position) {
     if (!draggedBar_) {
-        caret_ = FindByte(place);
-        if (place.y < area.top || place.y >= area.bottom) ScrollBy(Down, place.y < area.top ? -1 : 1);
+        caret_ = FindByte(position);
+        if (position.y < area.top || position.y >= area.bottom) ScrollBy(Down, position.y < area.top ? -1 : 1);
         return;
     }
     const Axis axis = *draggedBar_;
     const Rect track = GetTrack(axis), thumb = GetThumb(axis);
     const int play = axis == Across ? track.right - track.left - (thumb.right - thumb.left)
                                     : track.bottom - track.top - (thumb.bottom - thumb.top);
-    const int moved = (axis == Across ? place.x - track.left : place.y - track.top) - grip_;
+    const int moved = (axis == Across ? position.x - track.left : position.y - track.top) - grip_;
     if (play > 0) ScrollTo(axis, int(int64_t(std::clamp(moved, 0, play)) * GetExtent(axis).Spare() / play));
 }
 

@@ -12,8 +12,8 @@ public:
     using Widget::Widget;
     void Paint(Canvas &canvas, Attention attention) const override;
     bool TakesInput() const override { return true; }
-    void OnPress(Point place, int clicks) override;
-    void OnDrag(Point place) override;
+    void OnPress(Point position, int clicks) override;
+    void OnDrag(Point position) override;
     void OnWheel(int notchesUp) override;
     void OnKey(Key key, bool shift) override;
 
@@ -43,7 +43,7 @@ private:
 
     TextRange GetLine(size_t index) const;
     void Measure(size_t firstLine);
-    size_t FindByte(Point place) const;
+    size_t FindByte(Point position) const;
 
     TextStyle style_;
     std::string text_;

@@ -76,8 +76,8 @@ void List::Select(int line) {
     if (onSelect) onSelect(lines_[size_t(line)]);
 }
 
-void List::OnPress(Point place, int clicks) {
-    const int line = first_ + (place.y - area.top - kPadding / 2) / kRowHeight;
+void List::OnPress(Point position, int clicks) {
+    const int line = first_ + (position.y - area.top - kPadding / 2) / kRowHeight;
     isDoubleClick_ = clicks > 1 && line == selected_;
     Select(line);
 }

@@ -115,7 +115,7 @@ public:
     void Paint(Canvas &canvas, Attention attention) const override;
     bool TakesInput() const override { return true; }
     void Activate() override;
-    void OnPress(Point place, int clicks) override;
+    void OnPress(Point position, int clicks) override;
     void OnWheel(int notchesUp) override;
     void OnKey(Key key, bool shift) override;
 

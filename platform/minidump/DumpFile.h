@@ -28,7 +28,7 @@ public:
     Fields &U16(uint16_t value) { return Put(&value, sizeof value); }
     Fields &U32(uint32_t value) { return Put(&value, sizeof value); }
     Fields &U64(uint64_t value) { return Put(&value, sizeof value); }
-    Fields &Place(Location place) { return U32(place.size).U32(place.offset); }
+    Fields &Place(Location location) { return U32(location.size).U32(location.offset); }
     Fields &Range(const MemoryRange &range) { return U64(range.start).Place(range.content); }
     Fields &Put(const void *data, size_t size) {
         std::memcpy(bytes_ + size_, data, size);
@@ -70,10 +70,10 @@ public:
         }
     }
     Location Append(const void *data, size_t size) {
-        Location place = {uint32_t(size), GetEnd()};
+        Location location = {uint32_t(size), GetEnd()};
         WriteAt(end_, data, size);
         Skip(size);
-        return place;
+        return location;
     }
     template <size_t capacity>
     Location Append(const Fields<capacity> &fields) {

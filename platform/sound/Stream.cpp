@@ -48,13 +48,13 @@ double Stream::GetPosition(uint32_t source) const {
     return double(droppedFrames_) + GetSourceInt(source, AL_SAMPLE_OFFSET);
 }
 
-bool Stream::GoTo(uint32_t source, double place) {
+bool Stream::GoTo(uint32_t source, double position) {
     const size_t had = queued_;
-    while (queued_ > 0 && place >= double(droppedFrames_ + GetQueued(0).frames)) Drop(1);
+    while (queued_ > 0 && position >= double(droppedFrames_ + GetQueued(0).frames)) Drop(1);
     if (queued_ < had) RequeueBlocks(source);
     // Wait for half a queue. Otherwise, a slow file would never catch up.
     if (isExhausted_ ? queued_ == silenced_ : queued_ < kBlockCount / 2) return false;
-    alSourcei(source, AL_SAMPLE_OFFSET, ALint(std::max(place - double(droppedFrames_), 0.0)));
+    alSourcei(source, AL_SAMPLE_OFFSET, ALint(std::max(position - double(droppedFrames_), 0.0)));
     return true;
 }
 

@@ -29,7 +29,7 @@ public:
     double GetPosition(uint32_t source) const;
     // Call before playing the source. Skips everything before the position. False if the position has not been decoded
     // yet.
-    bool GoTo(uint32_t source, double place);
+    bool GoTo(uint32_t source, double position);
 
     // Whether everything has been heard.
     bool HasEnded(uint32_t source) const;

@@ -48,8 +48,8 @@ void AddCampsite(SceneFile &scene) {
     static_assert(std::size(crates) == kCrateCount);
     std::vector<uint32_t> group;
     for (const auto &[x, level, z, angle] : crates) {
-        const Vector3 place = OnLand(kCrates) + Vector3{x, kHalf * (2 * level + 1) + 0.04f, z};
-        scene.AddModel("camp/crate.gim", place,
+        const Vector3 position = OnLand(kCrates) + Vector3{x, kHalf * (2 * level + 1) + 0.04f, z};
+        scene.AddModel("camp/crate.gim", position,
                        {{"Scale", Floats{kHalf, kHalf, kHalf}},
                         {"Rotation", Turn(angle)},
                         {"Flag", kShaded | SceneFile::kUnique | SceneFile::kPickable}});

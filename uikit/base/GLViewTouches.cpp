@@ -92,8 +92,8 @@ bool GLView::handleTouchesBegin(std::span<const TouchPoint> points) {
         }
         *slot = {point.id, makeRef<Touch>()};
         moveTouch(*slot, point, *this);
-        const Vec2 place = slot->touch->getLocationInView();
-        logWithLevel(kLogNotice, "x = %f y = %f", place.x, place.y);
+        const Vec2 position = slot->touch->getLocationInView();
+        logWithLevel(kLogNotice, "x = %f y = %f", position.x, position.y);
         touches.push_back(slot->touch);
     }
     return dispatch(EventCode::BEGAN, std::move(touches), "touchesBegan: size = 0");

@@ -16,8 +16,8 @@ Mat4 PixelSnap::snap(Mat4 transform) {
     const bool isNew = std::exchange(_isNew, false);
     _moves = std::exchange(_corner, corner) != corner && (_moves || !isNew);
     const float reach = _moves ? 0 : isNew ? 1 : kStep;
-    const auto approach = [&](float &shift, float place) {
-        const float wanted = canBeSharp ? findPixel(place) - place : 0;
+    const auto approach = [&](float &shift, float position) {
+        const float wanted = canBeSharp ? findPixel(position) - position : 0;
         shift += std::clamp(wanted - shift, -reach, reach);
     };
     approach(_shift.x, corner.x);

@@ -13,7 +13,7 @@ namespace {
 constexpr int kMaxCellsASide = 64;
 
 // Clamps to the grid. Also works for infinity and NaN.
-int toCell(float place, int count) { return int(std::min(std::max(0.f, place), float(count - 1))); }
+int toCell(float position, int count) { return int(std::min(std::max(0.f, position), float(count - 1))); }
 
 } // namespace
 

@@ -50,10 +50,10 @@ void PageView::scrollToPage(ssize_t index) {
 void PageView::endRecordSlidAction() {
     const Vec2 dragged = getDragged();
     const bool isAside = std::abs(dragged.x) >= std::abs(dragged.y);
-    const float place = ((isAside ? 0 : dragged.x) - _inner->getPositionX()) / getContentSize().width; // in pages
+    const float position = ((isAside ? 0 : dragged.x) - _inner->getPositionX()) / getContentSize().width; // in pages
     const float speed = getReleaseVelocity().x;
     const bool isFlick = isAside && std::abs(speed) > kFlickSpeed && std::abs(dragged.x) > kMinFlickDistance;
-    const float page = !isFlick ? std::round(place) : speed < 0 ? std::ceil(place) : std::floor(place);
+    const float page = !isFlick ? std::round(position) : speed < 0 ? std::ceil(position) : std::floor(position);
     scrollToPage(page > 0 ? ssize_t(std::min(page, float(getItems().size()) - 1)) : 0);
 }
 

@@ -13,17 +13,17 @@ constexpr float kMinSlideTime = 0.016f; // seconds; a shorter touch has no speed
 constexpr float kTopSpeed = 1000;       // points per second
 constexpr float kPixelSlack = 1e-3f;    // tolerance for a position on a whole pixel, in pixels
 
-// Returns the position closest to `place`, from `lowest` to 0, that is on a whole pixel. `origin` is the pixel of
-// position 0, and `step` the number of pixels per point. Returns `place` if there is no such position.
-float findPixel(float place, float lowest, float origin, float step) {
-    const float pixel = origin + place * step;
-    if (std::abs(pixel - std::round(pixel)) < kPixelSlack) return place;
+// Returns the position closest to `position`, from `lowest` to 0, that is on a whole pixel. `origin` is the pixel of
+// position 0, and `step` the number of pixels per point. Returns `position` if there is no such position.
+float findPixel(float position, float lowest, float origin, float step) {
+    const float pixel = origin + position * step;
+    if (std::abs(pixel - std::round(pixel)) < kPixelSlack) return position;
     float best = INFINITY;
     for (const float whole : {std::floor(pixel), std::ceil(pixel)})
         if (const float rest = (whole - origin) / step;
-            rest >= lowest && rest <= 0 && std::abs(rest - place) < std::abs(best - place))
+            rest >= lowest && rest <= 0 && std::abs(rest - position) < std::abs(best - position))
             best = rest;
-    return std::isfinite(best) ? best : place;
+    return std::isfinite(best) ? best : position;
 }
 
 } // namespace
@@ -93,10 +93,10 @@ Vec2 ScrollView::getPixelSize() const {
 void ScrollView::snapToPixel() {
     const Vec2 lowest = getLowestPosition(), scale = Director::getInstance()->getPixelsPerPoint();
     const Vec2 origin = convertToWorldSpace({0, 0}), step = convertToWorldSpace({1, 1}) - origin;
-    Vec2 place = _inner->getPosition();
-    if (scrollsAcross()) place.x = findPixel(place.x, lowest.x, origin.x * scale.x, step.x * scale.x);
-    if (scrollsDown()) place.y = findPixel(place.y, lowest.y, origin.y * scale.y, step.y * scale.y);
-    _inner->setPosition(place);
+    Vec2 position = _inner->getPosition();
+    if (scrollsAcross()) position.x = findPixel(position.x, lowest.x, origin.x * scale.x, step.x * scale.x);
+    if (scrollsDown()) position.y = findPixel(position.y, lowest.y, origin.y * scale.y, step.y * scale.y);
+    _inner->setPosition(position);
 }
 
 // Calls the listener last, because it may send the content elsewhere.

@@ -44,8 +44,8 @@ RefPtr<Texture2D> makeDisc() {
     constexpr int kRadius = 128, kSide = int(kRadius * kMaxReach);
     std::vector<Color4B> texels;
     for (int i = 0; i < kSide * kSide; ++i) {
-        const Vec2 place{float(i % kSide) + 0.5f, float(i / kSide) + 0.5f};
-        const auto coverage = uint8_t(255 * std::clamp(float(kRadius) - place.length() + 0.5f, 0.0f, 1.0f));
+        const Vec2 position{float(i % kSide) + 0.5f, float(i / kSide) + 0.5f};
+        const auto coverage = uint8_t(255 * std::clamp(float(kRadius) - position.length() + 0.5f, 0.0f, 1.0f));
         texels.emplace_back(coverage, coverage, coverage, coverage);
     }
     RefPtr disc = makeRef<Texture2D>();

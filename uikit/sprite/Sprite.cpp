@@ -226,10 +226,10 @@ void Sprite::updateQuad() {
     if (!_hasQuad) return;
 
     const Vec2 margin{_untrimmedSize.width - _rect.size.width, _untrimmedSize.height - _rect.size.height};
-    const Rect place(margin / 2 + Vec2{_flippedX ? -_offset.x : _offset.x, _flippedY ? -_offset.y : _offset.y},
+    const Rect rect(margin / 2 + Vec2{_flippedX ? -_offset.x : _offset.x, _flippedY ? -_offset.y : _offset.y},
                      _rect.size);
-    _quad.setCorners(place);
-    _cullsItself = place.getMinX() >= 0 && place.getMinY() >= 0; // checkVisibility() needs boxes from the origin on
+    _quad.setCorners(rect);
+    _cullsItself = rect.getMinX() >= 0 && rect.getMinY() >= 0; // checkVisibility() needs boxes from the origin on
 
     const Size whole = _texture->getContentSize();
     const Rect stored(_rect.origin, _rectRotated ? Size{_rect.size.height, _rect.size.width} : _rect.size);

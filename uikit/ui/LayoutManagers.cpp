@@ -45,9 +45,9 @@ float findLowEdge(Side side, float frameLow, float frameHigh, float length, floa
 
 // Moves a picture to a whole pixel, because it would be blurred between two. Texts do this themselves when they are
 // drawn.
-float sharpen(const Widget &widget, float place) {
+float sharpen(const Widget &widget, float position) {
     const bool isText = dynamic_cast<const LabelWidget *>(&widget);
-    return isText ? place : findPixel(place, Director::getInstance()->getContentScaleFactor());
+    return isText ? position : findPixel(position, Director::getInstance()->getContentScaleFactor());
 }
 
 // Returns the space that the widget takes, with its margins.

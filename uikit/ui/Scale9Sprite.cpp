@@ -139,10 +139,10 @@ void Scale9Sprite::updateQuads() {
     const Color4B color(getDisplayedColor(), getDisplayedOpacity());
     for (const Slice &row : rows)
         for (const Slice &column : columns) {
-            const Rect place = Rect::fromEdges(column.place.from, row.place.from, column.place.to, row.place.to);
-            if (place.size.isEmpty()) continue;
+            const Rect rect = Rect::fromEdges(column.place.from, row.place.from, column.place.to, row.place.to);
+            if (rect.size.isEmpty()) continue;
             V3F_C4B_T2F_Quad &quad = _quads[size_t(_quadCount++)];
-            quad.setCorners(place);
+            quad.setCorners(rect);
             quad.setColor(_sprite->isOpacityModifyRGB() ? color.premultiplied() : color);
             quad.tl.texCoords = sampleQuad(_source, {column.source.from, row.source.to}).texCoords;
             quad.bl.texCoords = sampleQuad(_source, {column.source.from, row.source.from}).texCoords;

@@ -170,9 +170,9 @@ Rect TextField::findCaretInNothing() const {
 void TextField::placeCaret() {
     if (!_caret) return;
     const std::optional<Rect> inside = getInput().findCaretInside();
-    const Rect place = inside ? *inside : findCaretInNothing();
-    _caret->setPosition(place.getMinX(), place.getMinY());
-    _caret->setContentSize({1, place.size.height});
+    const Rect rect = inside ? *inside : findCaretInNothing();
+    _caret->setPosition(rect.getMinX(), rect.getMinY());
+    _caret->setContentSize({1, rect.size.height});
     _caret->setColor(getTextColor().toColor3B());
     _caret->setOpacity(getTextColor().a);
     _caret->setVisible(true);

@@ -31,10 +31,10 @@ struct Motion {
 
 // Returns how far an object moves in `seconds`, at a position in the world. Includes the forces on it, because Bullet
 // applies them only after it has found the contacts.
-Motion GetMotionOf(const btCollisionObject &object, const btVector3 &place, btScalar seconds) {
+Motion GetMotionOf(const btCollisionObject &object, const btVector3 &position, btScalar seconds) {
     const btRigidBody *body = btRigidBody::upcast(&object);
     if (!body || body->isStaticObject()) return {};
-    const btVector3 velocity = body->getVelocityInLocalPoint(place - body->getWorldTransform().getOrigin());
+    const btVector3 velocity = body->getVelocityInLocalPoint(position - body->getWorldTransform().getOrigin());
     return {(velocity + body->getTotalForce() * (body->getInvMass() * seconds)) * seconds,
             body->getAngularVelocity() * seconds};
 }
@@ -85,13 +85,13 @@ private:
     void AddClosestPoints(const btCollisionObjectWrapper &other, const btVector3 &under = {0, 0, 0});
     void Add(const Contact &contact, PairManifolds::Part part);
     void AddSpeculativeContact(const Contact &contact, PairManifolds::Part part);
-    btVector3 GetMotionAt(const btVector3 &place) const {
-        return linearMotion_ + angularMotion_.cross(place - pose_.getOrigin());
+    btVector3 GetMotionAt(const btVector3 &position) const {
+        return linearMotion_ + angularMotion_.cross(position - pose_.getOrigin());
     }
     void Choose(const btVector3 &normal, PairManifolds::Part part) const {
         result_.setPersistentManifold(&manifolds_.On(normal, part));
     }
-    bool IsOnGround(const btVector3 &place) const;
+    bool IsOnGround(const btVector3 &position) const;
     void VisitBox(const btVector3 &half);
     bool IsSame(const btVector3 &a, const btVector3 &b) const { return a.distance2(b) <= same_ * same_; }
     static bool IsOneSide(const Contact &a, const Contact &b) { return a.normal.dot(b.normal) >= kOnePlane; }
@@ -177,9 +177,9 @@ void ContactFinder::Find() {
 }
 
 // Whether a position is no higher than the ground under one of the body's corners.
-bool ContactFinder::IsOnGround(const btVector3 &place) const {
+bool ContactFinder::IsOnGround(const btVector3 &position) const {
     return std::ranges::any_of(cornerContacts_, [&](const Contact &corner) {
-        return corner.normal.dot(place - corner.place) + corner.height <= same_;
+        return corner.normal.dot(position - corner.place) + corner.height <= same_;
     });
 }
 
@@ -232,7 +232,7 @@ ContactFinder::Overlap ContactFinder::FindOverlap(const Triangle &triangle, cons
     Overlap overlap{.feature = GetSupportFeature(normal)};
     const auto getLowest = [&](const Polygon &places) {
         btScalar lowest = BT_LARGE_FLOAT;
-        for (const btVector3 &place : places) lowest = std::min(lowest, normal.dot(place - triangle.corners[0]));
+        for (const btVector3 &position : places) lowest = std::min(lowest, normal.dot(position - triangle.corners[0]));
         return lowest;
     };
     overlap.lowest = getLowest(overlap.feature.places);
@@ -262,10 +262,10 @@ bool ContactFinder::AddSurfaceContacts(Triangle &triangle) {
         if (-overlap.lowest <= (isFlat ? separation : allowedPenetration_)) triangle.under = normal;
         return false;
     }
-    for (const btVector3 &place : overlap.on) {
-        const Contact contact = {place, normal, normal.dot(place - corners[0])};
+    for (const btVector3 &position : overlap.on) {
+        const Contact contact = {position, normal, normal.dot(position - corners[0])};
         if (contact.height > slack_ + fall) continue;
-        if (std::ranges::any_of(feature, [&](const btVector3 &own) { return IsSame(own, place); }))
+        if (std::ranges::any_of(feature, [&](const btVector3 &own) { return IsSame(own, position); }))
             AddCornerContact(contact, feature.size());
         else
             AddCutContact(contact);
@@ -360,10 +360,10 @@ void ContactFinder::Add(const Contact &contact, PairManifolds::Part part) {
 void ContactFinder::AddSpeculativeContact(const Contact &contact, PairManifolds::Part part) {
     const btCollisionObject &body = *body_.getCollisionObject(), &mesh = *mesh_.getCollisionObject();
     const btTransform &space = mesh_.getWorldTransform();
-    const btVector3 place = space(contact.place), met = space(contact.place - contact.normal * contact.height);
-    btManifoldPoint point(body.getWorldTransform().invXform(place), mesh.getWorldTransform().invXform(met),
+    const btVector3 position = space(contact.place), met = space(contact.place - contact.normal * contact.height);
+    btManifoldPoint point(body.getWorldTransform().invXform(position), mesh.getWorldTransform().invXform(met),
                           space.getBasis() * contact.normal, contact.height);
-    point.m_positionWorldOnA = place;
+    point.m_positionWorldOnA = position;
     point.m_positionWorldOnB = met;
     point.m_combinedFriction = btManifoldResult::calculateCombinedFriction(&body, &mesh);
     btPlaneSpace1(point.m_normalWorldOnB, point.m_lateralFrictionDir1, point.m_lateralFrictionDir2);
@@ -379,12 +379,12 @@ public:
           under_(finder.mesh_.getWorldTransform().getBasis() * under) {
         setPersistentManifold(&finder.manifolds_.GetAny());
     }
-    void addContactPoint(const btVector3 &normal, const btVector3 &place, btScalar distance) override {
-        if (finder_.IsOnGround(finder_.mesh_.getWorldTransform().invXform(place))) return;
+    void addContactPoint(const btVector3 &normal, const btVector3 &position, btScalar distance) override {
+        if (finder_.IsOnGround(finder_.mesh_.getWorldTransform().invXform(position))) return;
         // A triangle under the body may carry it, but must not push it sideways.
         const btVector3 &side = under_.isZero() ? normal : under_;
         finder_.Choose(side, PairManifolds::Part::Corners);
-        finder_.result_.addContactPoint(side, place, distance * side.dot(normal));
+        finder_.result_.addContactPoint(side, position, distance * side.dot(normal));
     }
 
 private:

@@ -48,13 +48,13 @@ btScalar GetRadius(const btCollisionShape &shape) {
 
 // The body rolls about the contact point, so slowing the rotation also slows the center. Bullet's own rolling friction
 // is not used because it counts impulses above 1 as 1, which is the weight of only 6 kg in a substep.
-void SlowDown(btRigidBody &body, const btVector3 &groundSpin, const btVector3 &place, const btVector3 &normal,
+void SlowDown(btRigidBody &body, const btVector3 &groundSpin, const btVector3 &position, const btVector3 &normal,
               btScalar impulse) {
     const btVector3 spin = GetRollingPart(body.getAngularVelocity() - groundSpin, body, normal);
     const btScalar speed = spin.length();
     if (speed < SIMD_EPSILON) return;
     const btVector3 axis = spin / speed;
-    const btVector3 arm = normal * normal.dot(body.getWorldTransform().getOrigin() - place);
+    const btVector3 arm = normal * normal.dot(body.getWorldTransform().getOrigin() - position);
     const btScalar inertia =
         1 / axis.dot(body.getInvInertiaTensorWorld() * axis) + axis.cross(arm).length2() / body.getInvMass();
     const btScalar most = kRollingFriction * GetRadius(*body.getCollisionShape()) * impulse / inertia;

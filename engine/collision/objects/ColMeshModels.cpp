@@ -38,9 +38,9 @@ Matrix GetInversePose(const world::ISpaceNode &node) {
 // Adds the triangles once for each instance of the model.
 void AddModelTriangles(IColMesh &mesh, const world::IModel &model, const Matrix &fromWorld) {
     const Triangles own = GetTriangles(model);
-    const auto add = [&](Matrix place) {
-        place.PostMultiply(fromWorld);
-        mesh.AddTriangles({own.vertices, own.indices, own.colors, &place});
+    const auto add = [&](Matrix transform) {
+        transform.PostMultiply(fromWorld);
+        mesh.AddTriangles({own.vertices, own.indices, own.colors, &transform});
     };
     if (model.GetInstanceCount() == 0) add(model.GetSpaceNode()->GetWorldMatrix());
     for (int i = 0; i < model.GetInstanceCount(); ++i) add(model.GetInstanceMatrix(i));

@@ -37,8 +37,8 @@ struct Blow {
 
 } // namespace
 
-void PlaySoundAt(const std::string &name, const Vector3 &place) {
-    if (g_interfaces.audio && !name.empty()) g_interfaces.audio->PlayEvent(name.c_str(), 1, place);
+void PlaySoundAt(const std::string &name, const Vector3 &position) {
+    if (g_interfaces.audio && !name.empty()) g_interfaces.audio->PlayEvent(name.c_str(), 1, position);
 }
 
 void ImpactSounds::Gather(btDispatcher &dispatcher) {

@@ -11,7 +11,7 @@ namespace kivo::collision {
 
 // Plays a sound event once, at full volume. Does nothing if the name is empty or there is no audio service. Main thread
 // only.
-void PlaySoundAt(const std::string &name, const math3d::Vector3 &place);
+void PlaySoundAt(const std::string &name, const math3d::Vector3 &position);
 
 // Impact sounds of ragdolls. The physics step calls Gather, and then the main thread calls Play.
 class ImpactSounds {

@@ -37,9 +37,9 @@ public:
     void ScaleLinearVelocity(const Vector3 &factors) override;
     void ResetToBones() override;
     void ClearBoneMatrices() override;
-    int AddBoneConstraint(int bone, const Matrix &place, const Vector3 &angularLower,
+    int AddBoneConstraint(int bone, const Matrix &transform, const Vector3 &angularLower,
                           const Vector3 &angularUpper) override;
-    int AddBoneConstraint(int bone, const Vector3 &place) override;
+    int AddBoneConstraint(int bone, const Vector3 &position) override;
     bool RemoveBoneConstraint(int index) override;
     bool SetBoneConstraintTarget(int index, const Matrix &target) override;
     void ApplyLinearVelocity(const Vector3 &velocity) override;

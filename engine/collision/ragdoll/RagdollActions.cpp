@@ -21,9 +21,9 @@ utils::Random g_random;
 
 // A shape outside of the world, for contact tests against bodies.
 struct Probe : btCollisionObject {
-    Probe(btCollisionShape &shape, const Vector3 &place) {
+    Probe(btCollisionShape &shape, const Vector3 &position) {
         setCollisionShape(&shape);
-        getWorldTransform().setOrigin(ToPhysics(place));
+        getWorldTransform().setOrigin(ToPhysics(position));
     }
 };
 
@@ -47,12 +47,12 @@ struct ProbeCallback : btCollisionWorld::ContactResultCallback {
 
 // --- Pins
 
-int Ragdoll::AddBoneConstraint(int bone, const Matrix &place, const Vector3 &angularLower,
+int Ragdoll::AddBoneConstraint(int bone, const Matrix &transform, const Vector3 &angularLower,
                                const Vector3 &angularUpper) {
     const auto found = std::ranges::find(WaitForParts(), bone, &RagdollPart::GetBone);
-    if (!IsSimulated() || found == parts_.end() || !AreWithinLimits(place, angularLower, angularUpper)) return -1;
+    if (!IsSimulated() || found == parts_.end() || !AreWithinLimits(transform, angularLower, angularUpper)) return -1;
     RagdollPart &part = **found;
-    btTransform frame = ToPhysics(place);
+    btTransform frame = ToPhysics(transform);
     frame.getOrigin() *= Unconverted(part.GetFrameScale());
     auto pin = std::make_unique<btGeneric6DofConstraint>(part, part.GetOffset().inverseTimes(frame), true);
     pin->setLinearLowerLimit({0, 0, 0});
@@ -66,10 +66,10 @@ int Ragdoll::AddBoneConstraint(int bone, const Matrix &place, const Vector3 &ang
     return int(pins_.size()) - 1;
 }
 
-int Ragdoll::AddBoneConstraint(int bone, const Vector3 &place) {
+int Ragdoll::AddBoneConstraint(int bone, const Vector3 &position) {
     constexpr Vector3 kHalfTurns = {SIMD_PI, SIMD_PI, SIMD_PI};
     Matrix matrix;
-    matrix.MakeTranslation(place.x, place.y, place.z);
+    matrix.MakeTranslation(position.x, position.y, position.z);
     return AddBoneConstraint(bone, matrix, -kHalfTurns, kHalfTurns);
 }
 

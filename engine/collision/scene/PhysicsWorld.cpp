@@ -228,8 +228,8 @@ btScalar PhysicsWorld::GetFreeFraction(const btRigidBody &body, const btVector3 
         btScalar share = 1;
     } callback(*this, body, motion, depth);
     const btSphereShape ball(body.getCcdMotionThreshold());
-    const btVector3 &place = body.getInterpolationWorldTransform().getOrigin();
-    convexSweepTest(&ball, Unturned(place), Unturned(place + motion), callback);
+    const btVector3 &position = body.getInterpolationWorldTransform().getOrigin();
+    convexSweepTest(&ball, Unturned(position), Unturned(position + motion), callback);
     return std::max<btScalar>(callback.share, 0);
 }
 

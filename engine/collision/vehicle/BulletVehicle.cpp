@@ -143,8 +143,8 @@ void BulletVehicle::SyncToModel() {
         shownAt_ = node->GetWorldTransform();
     }
     for (int i = 0; const WheelNode &wheel : wheelNodes_) {
-        const btTransform &place = vehicle->PlaceShownWheel(i++, GetWorld().GetTimeSinceSubstep());
-        if (wheel.Get()) PlaceNode(*wheel.Get(), place);
+        const btTransform &transform = vehicle->PlaceShownWheel(i++, GetWorld().GetTimeSinceSubstep());
+        if (wheel.Get()) PlaceNode(*wheel.Get(), transform);
     }
 }
 

@@ -40,9 +40,9 @@ uint64_t Mix(uint64_t before, uint64_t value) {
     return bits ^ bits >> 32;
 }
 
-uint64_t Mix(uint64_t before, const Vector3 &place) {
+uint64_t Mix(uint64_t before, const Vector3 &position) {
     const auto bits = [](float number) { return uint64_t(std::bit_cast<uint32_t>(number + 0.f)); }; // -0 is 0
-    return Mix(Mix(before, bits(place.x) << 32 | bits(place.y)), bits(place.z));
+    return Mix(Mix(before, bits(position.x) << 32 | bits(position.y)), bits(position.z));
 }
 
 uint64_t GetNumber(const NavGeometry &geometry, const TriangleIndices &triangle) {

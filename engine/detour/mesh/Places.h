@@ -31,8 +31,8 @@ struct Cell {
     auto operator<=>(const Cell &) const = default;
     // Converts a whole number and limits it to this range. Returns 0 for NaN.
     static int Cut(float whole) { return common::TruncateWithin(whole, -kMaxCoordinate, kMaxCoordinate); }
-    static Cell At(const Vector3 &place, float tileSize) {
-        return {Cut(std::floor(place.x / tileSize)), Cut(std::floor(place.z / tileSize))};
+    static Cell At(const Vector3 &position, float tileSize) {
+        return {Cut(std::floor(position.x / tileSize)), Cut(std::floor(position.z / tileSize))};
     }
 };
 

@@ -49,11 +49,11 @@ struct Layout {
     size_t GetGroundCount() const { return size_t(header.offMeshBase); }
 };
 
-bool AreWithinLimits(std::span<const Vector3> places) {
+bool AreWithinLimits(std::span<const Vector3> positions) {
     // No early return, so that the compiler can check several positions at once.
     int unsound = 0;
-    for (const Vector3 &place : places)
-        unsound |= !IsWithinLimits(place.x) | !IsWithinLimits(place.y) | !IsWithinLimits(place.z);
+    for (const Vector3 &position : positions)
+        unsound |= !IsWithinLimits(position.x) | !IsWithinLimits(position.y) | !IsWithinLimits(position.z);
     return !unsound;
 }
 
@@ -163,8 +163,8 @@ void TileData::Shift(Cell cells, const Vector3 &offset) {
     if (cells == Cell()) return;
     const Layout tile({bytes_.get(), size_t(size_)});
     tile.header.x += cells.x, tile.header.y += cells.y;
-    for (const std::span<Vector3> places : {tile.vertices, tile.detailVertices})
-        for (Vector3 &place : places) place += offset;
+    for (const std::span<Vector3> positions : {tile.vertices, tile.detailVertices})
+        for (Vector3 &position : positions) position += offset;
     const auto move = [&](float *xyz) { xyz[0] += offset.x, xyz[1] += offset.y, xyz[2] += offset.z; };
     move(tile.header.bmin), move(tile.header.bmax);
     for (dtOffMeshConnection &connection : tile.connections) move(connection.pos), move(connection.pos + 3);

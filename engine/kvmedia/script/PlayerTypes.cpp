@@ -75,8 +75,8 @@ constexpr Attributes<Base> kBaseAttributes = {
 };
 
 Ref GetPlace(const VideoPlayerWindowed &self) {
-    const platform::Area &place = self.GetVideoPlayerSize();
-    return MakeTuple(int(place.x), int(place.y), int(place.width), int(place.height));
+    const platform::Area &rect = self.GetVideoPlayerSize();
+    return MakeTuple(int(rect.x), int(rect.y), int(rect.width), int(rect.height));
 }
 
 void SetPlace(Self<Windowed> self, PyObject *value) {

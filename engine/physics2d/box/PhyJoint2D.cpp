@@ -156,9 +156,9 @@ float PhyJoint2D::GetStrain() const {
 
 void PhyJoint2D::Break() {
     constexpr const char *names[] = {"distance", "revolute", "friction", "prismatic"};
-    const Vector2 place = (def_.b->GetBodyType() == BodyType::Dynamic ? def_.b : def_.a)->GetPosition();
+    const Vector2 position = (def_.b->GetBodyType() == BodyType::Dynamic ? def_.b : def_.a)->GetPosition();
     common::LogWarning("Joints contradict each other: the %s joint of the objects %u and %u, at (%g, %g), has ended",
-                       names[def_.kind.index()], def_.a->GetId(), def_.b->GetId(), place.x, place.y);
+                       names[def_.kind.index()], def_.a->GetId(), def_.b->GetId(), position.x, position.y);
     Destroy();
 }
 

@@ -45,7 +45,7 @@ std::pair<int32_t, int32_t> ToSpan(float start, float length, uint32_t side) {
     // In floats, 7 / 23 of 23 pixels is slightly less than 7, so add a little before truncating.
     const auto toPixels = [side](float part) { return std::trunc(float(side) * part + std::copysign(0.01f, part)); };
     const float first = toPixels(start), end = first + toPixels(length);
-    const auto clamp = [side](float place) { return int32_t(std::fmin(std::fmax(place, 0), float(side))); };
+    const auto clamp = [side](float position) { return int32_t(std::fmin(std::fmax(position, 0), float(side))); };
     return {clamp(first), clamp(end)};
 }
 

@@ -42,10 +42,10 @@ const FontImage *GlyphPage::Allocate(int32_t width, int32_t height, TextPoint of
 }
 
 void GlyphPage::Blit(const FontImage &image, const GlyphBitmap &picture) {
-    const math3d::IntRect &place = image.GetRect();
+    const math3d::IntRect &rect = image.GetRect();
     for (int32_t y = 0; y < picture.height; ++y)
-        std::copy_n(picture.alpha.data() + y * picture.width, picture.width, &bitmap_.At(place.left, place.top + y));
-    MarkChanged(place.top, place.bottom);
+        std::copy_n(picture.alpha.data() + y * picture.width, picture.width, &bitmap_.At(rect.left, rect.top + y));
+    MarkChanged(rect.top, rect.bottom);
 }
 
 void GlyphPage::MarkChanged(int32_t top, int32_t bottom) {

@@ -44,9 +44,9 @@ void SetLights(IParamTable &values, const ILightUsage &lights, const Matrix &vie
             toSun = Turned(light->GetDirection() * -1, view);
             sunColor = GetColor(*light, 1);
         } else if (count < most) {
-            const Vector3 place = Moved(light->GetPosition(), view);
+            const Vector3 position = Moved(light->GetPosition(), view);
             colors[size_t(count)] = GetColor(*light, light->GetDiffuse().a);
-            places[size_t(count)] = {place.x, place.y, place.z, light->GetRange()};
+            places[size_t(count)] = {position.x, position.y, position.z, light->GetRange()};
             const bool isSpot = light->GetType() == LightType::Spot;
             cones[size_t(count)] = isSpot ? GetSpotCone(*light, Turned(light->GetDirection(), view)) : kNoCone;
             cutoffs[size_t(count++)] = light->GetCutoffAndBias()[0];

@@ -30,15 +30,15 @@ std::string KeepValidUtf8(std::string_view text) {
 
 } // namespace
 
-InputLayout LayOutInput(Rect place, bool areButtonsHidden, int clientWidth) {
-    if (place.right <= place.left || place.bottom <= place.top) place = {0, 0, clientWidth, kStripHeight};
-    if (areButtonsHidden) return {place, place};
+InputLayout LayOutInput(Rect rect, bool areButtonsHidden, int clientWidth) {
+    if (rect.right <= rect.left || rect.bottom <= rect.top) rect = {0, 0, clientWidth, kStripHeight};
+    if (areButtonsHidden) return {rect, rect};
     const auto buttonBefore = [&](int x) {
-        return Rect{x - kGap - kButton.width, place.top, x - kGap, place.top + kButton.height};
+        return Rect{x - kGap - kButton.width, rect.top, x - kGap, rect.top + kButton.height};
     };
-    const Rect cancel = buttonBefore(place.right), ok = buttonBefore(cancel.left);
-    return {{std::min(place.left, ok.left), place.top, place.right, std::max(place.bottom, ok.bottom)},
-            {place.left, place.top, std::max(ok.left - kGap, place.left), place.bottom},
+    const Rect cancel = buttonBefore(rect.right), ok = buttonBefore(cancel.left);
+    return {{std::min(rect.left, ok.left), rect.top, rect.right, std::max(rect.bottom, ok.bottom)},
+            {rect.left, rect.top, std::max(ok.left - kGap, rect.left), rect.bottom},
             ok,
             cancel};
 }
@@ -64,8 +64,8 @@ void Win32InputDlg::SetButtonsHidden(bool hidden) {
 void Win32InputDlg::SetRect(int x, int y, int width, int height) {
     // These limits are far beyond any screen, and their sums still fit an int.
     const auto bounded = [](int pixels) { return std::clamp(pixels, -1'000'000, 1'000'000); };
-    const Rect place{bounded(x), bounded(y), bounded(x) + bounded(width), bounded(y) + bounded(height)};
-    if (std::exchange(place_, place) != place) Refresh();
+    const Rect rect{bounded(x), bounded(y), bounded(x) + bounded(width), bounded(y) + bounded(height)};
+    if (std::exchange(place_, rect) != rect) Refresh();
 }
 
 void Win32InputDlg::SetTextColor(uint32_t color) {

@@ -10,8 +10,8 @@ namespace kivo::toolkit {
 struct InputLayout {
     platform::Rect whole, field, ok, cancel;
 };
-// If `place` is empty, uses a strip along the upper edge.
-InputLayout LayOutInput(platform::Rect place, bool areButtonsHidden, int clientWidth);
+// If `rect` is empty, uses a strip along the upper edge.
+InputLayout LayOutInput(platform::Rect rect, bool areButtonsHidden, int clientWidth);
 
 // A text field over the game, in which the player types a line. While it is open, the game gets no input from keys or
 // mouse. However it closes, the parent gets WindowMessage::InputFinished once. Main thread only.

@@ -85,17 +85,17 @@ void BinaryXmlDoc::Clear() {
     node_ = nullptr;
 }
 
-const BinaryXmlDoc::Node *BinaryXmlDoc::Find(const XmlLocation &place) const {
+const BinaryXmlDoc::Node *BinaryXmlDoc::Find(const XmlLocation &location) const {
     const Node *node =
-        FollowXmlPath<const Node *>(node_, place.path, nullptr, [this](const Node *parent, std::string_view name) {
+        FollowXmlPath<const Node *>(node_, location.path, nullptr, [this](const Node *parent, std::string_view name) {
             BXmlDecoder::AddMarks(*parent, kKnown);
             const Node *child = decoder_->FindChildNode(*parent, name);
             if (child) BXmlDecoder::AddMarks(*child, kKnown);
             return child;
         });
-    if (!node || place.child == XmlLocation::kElement) return node;
+    if (!node || location.child == XmlLocation::kElement) return node;
     BXmlDecoder::AddMarks(*node, kKnown);
-    return place.child < 0 ? nullptr : decoder_->GetChildNode(*node, uint64_t(place.child));
+    return location.child < 0 ? nullptr : decoder_->GetChildNode(*node, uint64_t(location.child));
 }
 
 XmlDoc BinaryXmlDoc::MakeHandle(const Node *node) const {
@@ -115,18 +115,18 @@ int BinaryXmlDoc::GetChildCount(std::string_view path) const {
     return int(node->childCount);
 }
 
-XmlValue BinaryXmlDoc::FindValue(const XmlLocation &place) const {
-    const Node *node = Find(place);
+XmlValue BinaryXmlDoc::FindValue(const XmlLocation &location) const {
+    const Node *node = Find(location);
     if (!node) return {};
     BXmlDecoder::AddMarks(*node, kKnown);
-    return XmlValue(place.name ? decoder_->FindAttribute(*node, *place.name, kKnown) : decoder_->GetValue(*node));
+    return XmlValue(location.name ? decoder_->FindAttribute(*node, *location.name, kKnown) : decoder_->GetValue(*node));
 }
 
-void BinaryXmlDoc::Mark(const XmlLocation &place, uint32_t marks) const {
-    const Node *node = Find(place);
+void BinaryXmlDoc::Mark(const XmlLocation &location, uint32_t marks) const {
+    const Node *node = Find(location);
     if (!node) return;
-    if (place.name)
-        decoder_->FindAttribute(*node, *place.name, marks);
+    if (location.name)
+        decoder_->FindAttribute(*node, *location.name, marks);
     else
         BXmlDecoder::AddMarks(*node, marks);
 }
@@ -135,8 +135,8 @@ void BinaryXmlDoc::CollectDiagnostics(DiagnosticList &out) const {
     if (node_) Collect(*decoder_, *node_, out);
 }
 
-std::string_view BinaryXmlDoc::FindName(const XmlLocation &place) const {
-    const Node *node = Find(place);
+std::string_view BinaryXmlDoc::FindName(const XmlLocation &location) const {
+    const Node *node = Find(location);
     return node ? decoder_->GetName(*node) : std::string_view();
 }
 

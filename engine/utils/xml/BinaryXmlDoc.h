@@ -29,11 +29,11 @@ public:
     void CollectDiagnostics(DiagnosticList &out) const override;
 
 private:
-    XmlValue FindValue(const XmlLocation &place) const override;
-    void Mark(const XmlLocation &place, uint32_t marks) const override;
+    XmlValue FindValue(const XmlLocation &location) const override;
+    void Mark(const XmlLocation &location, uint32_t marks) const override;
     std::string_view FindName(const XmlLocation &element) const override;
 
-    const Node *Find(const XmlLocation &place) const;
+    const Node *Find(const XmlLocation &location) const;
     XmlDoc MakeHandle(const Node *node) const;
 
     std::shared_ptr<bxml::BXmlDecoder> decoder_;

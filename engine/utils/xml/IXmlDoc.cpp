@@ -97,35 +97,35 @@ const char *IXmlDoc::GetAttributeStr(std::string_view path, std::string_view nam
 }
 
 template <class T>
-void IXmlDoc::Get(const XmlLocation &place, T &out, T fallback) const {
-    const XmlValue value = FindValue(place);
+void IXmlDoc::Get(const XmlLocation &location, T &out, T fallback) const {
+    const XmlValue value = FindValue(location);
     const common::ValueRead read = value.Read(out);
-    if (!read.isWhole && value && !value.IsEmpty()) Mark(place, kWrongValue);
+    if (!read.isWhole && value && !value.IsEmpty()) Mark(location, kWrongValue);
     if (!read) out = fallback;
 }
 
-void IXmlDoc::Get(const XmlLocation &place, std::span<char> out, std::string_view fallback) const {
+void IXmlDoc::Get(const XmlLocation &location, std::span<char> out, std::string_view fallback) const {
     BufferText buffer(out);
-    if (!FindValue(place).ReadText(buffer)) buffer(fallback);
+    if (!FindValue(location).ReadText(buffer)) buffer(fallback);
 }
 
-void IXmlDoc::Get(const XmlLocation &place, std::string &out, std::string_view fallback) const {
+void IXmlDoc::Get(const XmlLocation &location, std::string &out, std::string_view fallback) const {
     std::string text; // `fallback` may refer to the text in `out`
-    if (!FindValue(place).ReadText([&](std::string_view piece) { text += piece; })) text = fallback;
+    if (!FindValue(location).ReadText([&](std::string_view piece) { text += piece; })) text = fallback;
     out = std::move(text);
 }
 
-size_t IXmlDoc::GetArray(const XmlLocation &place, std::span<float> out) const {
-    return FindValue(place).ReadArray(out);
+size_t IXmlDoc::GetArray(const XmlLocation &location, std::span<float> out) const {
+    return FindValue(location).ReadArray(out);
 }
 
 template <class T>
-bool IXmlDoc::Set(const XmlLocation &place, T value) {
-    if (binary) return FindValue(place).GetTyped().Write(value);
+bool IXmlDoc::Set(const XmlLocation &location, T value) {
+    if (binary) return FindValue(location).GetTyped().Write(value);
     if constexpr (std::is_same_v<T, bool>) {
-        return WriteText(place, value ? "true" : "false");
+        return WriteText(location, value ? "true" : "false");
     } else {
-        return WriteText(place, common::NumberText(value).View());
+        return WriteText(location, common::NumberText(value).View());
     }
 }
 

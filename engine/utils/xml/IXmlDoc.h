@@ -147,21 +147,21 @@ protected:
     virtual ~IXmlDoc() = default;
 
     // The getters and setters above use these functions.
-    virtual XmlValue FindValue(const XmlLocation &place) const;
-    virtual void Mark(const XmlLocation &place, uint32_t marks) const; // XmlMark
-    virtual bool WriteText(const XmlLocation &place, std::string_view text);
+    virtual XmlValue FindValue(const XmlLocation &location) const;
+    virtual void Mark(const XmlLocation &location, uint32_t marks) const; // XmlMark
+    virtual bool WriteText(const XmlLocation &location, std::string_view text);
     virtual std::string_view FindName(const XmlLocation &element) const; // empty if the element does not exist
     virtual bool Rename(const XmlLocation &element, std::string_view name);
 
 private:
     template <class T>
-    void Get(const XmlLocation &place, T &out, T fallback) const;
-    void Get(const XmlLocation &place, std::span<char> out, std::string_view fallback) const;
-    void Get(const XmlLocation &place, std::string &out, std::string_view fallback) const;
-    size_t GetArray(const XmlLocation &place, std::span<float> out) const;
+    void Get(const XmlLocation &location, T &out, T fallback) const;
+    void Get(const XmlLocation &location, std::span<char> out, std::string_view fallback) const;
+    void Get(const XmlLocation &location, std::string &out, std::string_view fallback) const;
+    size_t GetArray(const XmlLocation &location, std::span<float> out) const;
     template <class T>
-    bool Set(const XmlLocation &place, T value);
-    bool Set(const XmlLocation &place, std::string_view text) { return WriteText(place, text); }
+    bool Set(const XmlLocation &location, T value);
+    bool Set(const XmlLocation &location, std::string_view text) { return WriteText(location, text); }
 };
 
 } // namespace kivo::utils

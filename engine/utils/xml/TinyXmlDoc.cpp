@@ -202,17 +202,17 @@ std::string TinyXmlDoc::GetXmlText() const {
     return printer.Str();
 }
 
-TiXmlElement *TinyXmlDoc::Find(const XmlLocation &place) const {
+TiXmlElement *TinyXmlDoc::Find(const XmlLocation &location) const {
     TiXmlElement *element =
-        FollowXmlPath<TiXmlElement *>(element_, place.path, nullptr, [](TiXmlElement *parent, std::string_view name) {
+        FollowXmlPath<TiXmlElement *>(element_, location.path, nullptr, [](TiXmlElement *parent, std::string_view name) {
             AddMarks(*parent, kKnown);
             TiXmlElement *child = FindChildElement(parent, name);
             if (child) AddMarks(*child, kKnown);
             return child;
         });
-    if (!element || place.child == XmlLocation::kElement) return element;
+    if (!element || location.child == XmlLocation::kElement) return element;
     AddMarks(*element, kKnown);
-    return tree_->FindChild(element, place.child);
+    return tree_->FindChild(element, location.child);
 }
 
 XmlDoc TinyXmlDoc::MakeHandle(TiXmlElement *element) const {
@@ -268,21 +268,21 @@ bool TinyXmlDoc::AttributesDiffer(const IXmlDoc *other) const {
     return a || b;
 }
 
-XmlValue TinyXmlDoc::FindValue(const XmlLocation &place) const {
-    TiXmlElement *element = Find(place);
+XmlValue TinyXmlDoc::FindValue(const XmlLocation &location) const {
+    TiXmlElement *element = Find(location);
     if (!element) return {};
     AddMarks(*element, kKnown);
-    if (!place.name) return GetText(*element);
-    TiXmlAttribute *attribute = FindAttribute(element, *place.name);
+    if (!location.name) return GetText(*element);
+    TiXmlAttribute *attribute = FindAttribute(element, *location.name);
     if (!attribute) return {};
     AddMarks(*attribute, kKnown);
     return XmlValue(attribute->ValueStr());
 }
 
-void TinyXmlDoc::Mark(const XmlLocation &place, uint32_t marks) const {
-    TiXmlElement *element = Find(place);
+void TinyXmlDoc::Mark(const XmlLocation &location, uint32_t marks) const {
+    TiXmlElement *element = Find(location);
     TiXmlBase *part = element;
-    if (element && place.name) part = FindAttribute(element, *place.name);
+    if (element && location.name) part = FindAttribute(element, *location.name);
     if (part) AddMarks(*part, marks);
 }
 
@@ -293,12 +293,12 @@ void TinyXmlDoc::CollectDiagnostics(DiagnosticList &out) const {
     Collect(*element_, rows ? FindTwin(*element_, *rows) : nullptr, out);
 }
 
-bool TinyXmlDoc::WriteText(const XmlLocation &place, std::string_view text) {
-    TiXmlElement *element = Find(place);
+bool TinyXmlDoc::WriteText(const XmlLocation &location, std::string_view text) {
+    TiXmlElement *element = Find(location);
     if (!element) return false;
-    if (place.name) {
-        element->SetAttribute(std::string(*place.name), std::string(text));
-        AddMarks(*FindAttribute(element, *place.name), kKnown); // set by code, so it is not a mistake in the file
+    if (location.name) {
+        element->SetAttribute(std::string(*location.name), std::string(text));
+        AddMarks(*FindAttribute(element, *location.name), kKnown); // set by code, so it is not a mistake in the file
         return true;
     }
     TiXmlText *old = FindText(element);
@@ -306,13 +306,13 @@ bool TinyXmlDoc::WriteText(const XmlLocation &place, std::string_view text) {
     return old != nullptr;
 }
 
-std::string_view TinyXmlDoc::FindName(const XmlLocation &place) const {
-    const TiXmlElement *element = Find(place);
+std::string_view TinyXmlDoc::FindName(const XmlLocation &location) const {
+    const TiXmlElement *element = Find(location);
     return element ? std::string_view(element->ValueStr()) : std::string_view();
 }
 
-bool TinyXmlDoc::Rename(const XmlLocation &place, std::string_view name) {
-    TiXmlElement *element = Find(place);
+bool TinyXmlDoc::Rename(const XmlLocation &location, std::string_view name) {
+    TiXmlElement *element = Find(location);
     if (element) element->SetValue(std::string(name));
     return element != nullptr;
 }

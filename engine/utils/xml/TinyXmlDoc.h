@@ -36,15 +36,15 @@ public:
     void CollectDiagnostics(DiagnosticList &out) const override;
 
 private:
-    XmlValue FindValue(const XmlLocation &place) const override;
-    void Mark(const XmlLocation &place, uint32_t marks) const override;
-    bool WriteText(const XmlLocation &place, std::string_view text) override;
+    XmlValue FindValue(const XmlLocation &location) const override;
+    void Mark(const XmlLocation &location, uint32_t marks) const override;
+    bool WriteText(const XmlLocation &location, std::string_view text) override;
     std::string_view FindName(const XmlLocation &element) const override;
     bool Rename(const XmlLocation &element, std::string_view name) override;
 
     void Join(Tree *tree, TiXmlElement *element);
     void Leave();
-    TiXmlElement *Find(const XmlLocation &place) const;
+    TiXmlElement *Find(const XmlLocation &location) const;
     XmlDoc MakeHandle(TiXmlElement *element) const;
 
     Tree *tree_ = nullptr;

@@ -116,7 +116,7 @@ protected:
         return std::exchange(isChanged_, false);
     }
     // Physics removes a part of a body by moving it as far away as possible.
-    static bool HasVanished(const math3d::Vector3 &place) { return !std::isfinite(place.Length()); }
+    static bool HasVanished(const math3d::Vector3 &position) { return !std::isfinite(position.Length()); }
     // True while the bones are where physics has left them.
     bool IsSetByPhysics() const { return isSetByPhysics_; }
     // The pose without manual changes: as physics has left the bones, or otherwise as in the animation.

@@ -50,8 +50,8 @@ void SimUiBatch::AddQuad(ITexture &texture, bool isGrey, const Quad &quad) {
 
     const float shift = device::KivoDevice::Current()->GetCaps().halfPixelOffset ? 0.5f : 0;
     const uint32_t color = device::ToVertexColor(quad.color);
-    const auto vertex = [&](const math3d::Vector2 &place, float u, float v) {
-        return TextVertex{place.x - shift, place.y - shift, quad.depth, 1, color, u, v};
+    const auto vertex = [&](const math3d::Vector2 &position, float u, float v) {
+        return TextVertex{position.x - shift, position.y - shift, quad.depth, 1, color, u, v};
     };
     const TextVertex topLeft = vertex(quad.topLeft, quad.uv.left, quad.uv.top);
     const TextVertex bottomRight = vertex(quad.bottomRight, quad.uv.right, quad.uv.bottom);

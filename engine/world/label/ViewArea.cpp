@@ -12,8 +12,8 @@ std::optional<render::Viewport> FindViewArea(const render::Viewport *viewport) {
     return render::Viewport{0, 0, target->GetSize().width, target->GetSize().height};
 }
 
-math3d::Vector2 FindAnchorPixel(const math3d::Vector2 &place) {
-    return {std::floor(place.x + 0.6f), std::floor(place.y + 0.6f)};
+math3d::Vector2 FindAnchorPixel(const math3d::Vector2 &position) {
+    return {std::floor(position.x + 0.6f), std::floor(position.y + 0.6f)};
 }
 
 } // namespace kivo::world

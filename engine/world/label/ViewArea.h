@@ -14,6 +14,6 @@ std::optional<render::Viewport> FindViewArea(const render::Viewport *viewport);
 // Rounds a position to the whole pixel that labels and panels use. Does not change between two pixels at .5, because
 // that is the center of a window with an odd size. A character that the camera follows is there, and its label would
 // jitter.
-math3d::Vector2 FindAnchorPixel(const math3d::Vector2 &place);
+math3d::Vector2 FindAnchorPixel(const math3d::Vector2 &position);
 
 } // namespace kivo::world

@@ -16,8 +16,8 @@ const IScene *SceneOf(const Model &model) { return model.GetSpaceNode() ? model.
 // Creates the constraint at the bone of the follower's socket, or at the nearest bone above that has a physics body. If
 // there is no socket, holds the model's origin by the topmost bone that has a body.
 int AddPin(const ModelLink &link, collision::IRagdoll &ragdoll) {
-    const auto hold = [&](int bone, const math3d::Matrix &place) {
-        return ragdoll.AddBoneConstraint(bone, place, link.angularLower, link.angularUpper);
+    const auto hold = [&](int bone, const math3d::Matrix &transform) {
+        return ragdoll.AddBoneConstraint(bone, transform, link.angularLower, link.angularUpper);
     };
     ModelSkeletal *follower = ModelSkeletal::Of(link.follower);
     if (!follower) return -1;
@@ -27,9 +27,9 @@ int AddPin(const ModelLink &link, collision::IRagdoll &ragdoll) {
     if (const SocketData *socket = follower->GetSocket(uint32_t(link.ownSocket))) {
         int bone = follower->GetPhysicsBones()->GetBoneIndex(socket->boneName.c_str());
         if (bone < 0) return -1;
-        const math3d::Matrix place = Product(socket->matrixToBone, skeleton.bindMatrices[size_t(bone)]);
+        const math3d::Matrix transform = Product(socket->matrixToBone, skeleton.bindMatrices[size_t(bone)]);
         for (; pin < 0 && bone != kNoBone; bone = rig.GetLinks()[size_t(bone)].parent)
-            pin = hold(bone, Product(place, skeleton.inverseBindMatrices[size_t(bone)]));
+            pin = hold(bone, Product(transform, skeleton.inverseBindMatrices[size_t(bone)]));
         return pin;
     }
     for (size_t i = 0; pin < 0 && i < rig.GetOrder().size(); ++i)
@@ -38,10 +38,10 @@ int AddPin(const ModelLink &link, collision::IRagdoll &ragdoll) {
 }
 
 // Moves the constraint. It ends whenever the ragdoll is switched off, and is then created again.
-void Pin(ModelLink &link, collision::IRagdoll &ragdoll, const math3d::Matrix &place) {
-    if (ragdoll.SetBoneConstraintTarget(link.pin, place)) return;
+void Pin(ModelLink &link, collision::IRagdoll &ragdoll, const math3d::Matrix &transform) {
+    if (ragdoll.SetBoneConstraintTarget(link.pin, transform)) return;
     link.pin = AddPin(link, ragdoll);
-    ragdoll.SetBoneConstraintTarget(link.pin, place);
+    ragdoll.SetBoneConstraintTarget(link.pin, transform);
 }
 
 void EraseLinks(auto isGone) {
@@ -79,15 +79,15 @@ void PlaceLinkedModels(const IScene &scene) {
     for (size_t i = 0; i < g_links.size(); ++i) {
         Model *follower = g_links[i].follower, *leader = g_links[i].leader;
         if (SceneOf(*follower) != &scene || SceneOf(*leader) != &scene) continue;
-        math3d::Matrix place = leader->GetSpaceNode()->GetWorldMatrix(), own;
-        leader->GetSocketMatrix(uint32_t(g_links[i].leaderSocket), place, BoundsSpace::World);
+        math3d::Matrix transform = leader->GetSpaceNode()->GetWorldMatrix(), own;
+        leader->GetSocketMatrix(uint32_t(g_links[i].leaderSocket), transform, BoundsSpace::World);
         if (follower->IsPhysicsEnable()) {
-            if (auto *ragdoll = collision::IRagdoll::Of(*follower)) Pin(g_links[i], *ragdoll, place);
+            if (auto *ragdoll = collision::IRagdoll::Of(*follower)) Pin(g_links[i], *ragdoll, transform);
             continue;
         }
         if (follower->GetSocketMatrix(uint32_t(g_links[i].ownSocket), own, BoundsSpace::Local) && own.Inverse())
-            math3d::Multiply(own, place, place);
-        follower->GetSpaceNode()->SetWorldMatrix(place);
+            math3d::Multiply(own, transform, transform);
+        follower->GetSpaceNode()->SetWorldMatrix(transform);
     }
 }
 

@@ -34,9 +34,9 @@ void Model::SetSubmeshHitMask(uint32_t submesh, HitMask mask) {
 // Calls test(ray in local space) for every place of the model. Returns true if any of them was hit.
 template <class Test>
 bool Model::TestPlaces(const Line3 &ray, const Vector3 *scale, Test test) const {
-    const auto testAt = [&](const Transform &place) {
-        const Line3 local = {place.InverseTransformPoint(ray.start),
-                             Unscaled(TurnedBack(ray.vector, place.rotation), place.scale)};
+    const auto testAt = [&](const Transform &transform) {
+        const Line3 local = {transform.InverseTransformPoint(ray.start),
+                             Unscaled(TurnedBack(ray.vector, transform.rotation), transform.scale)};
         return test(scale ? Line3{Unscaled(local.start, *scale), Unscaled(local.vector, *scale)} : local);
     };
     const int count = GetInstanceCount();

@@ -48,9 +48,9 @@ void RestartEffect(ISfxBase &effect) {
     effect.SetVisible(true);
 }
 
-void LeaveInPlace(ISpaceNode &node, const Transform &place) {
+void LeaveInPlace(ISpaceNode &node, const Transform &transform) {
     node.SetInheritFlags(node.GetInheritFlags() & ~Inherit::kPlacement);
-    node.SetLocalTransform(place);
+    node.SetLocalTransform(transform);
 }
 
 void PlaceAtSocket(ISpaceNode &node, Model &model, uint16_t socket) {

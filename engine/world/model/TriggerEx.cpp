@@ -77,11 +77,11 @@ bool TriggerEx::CreateEffect() {
 void TriggerEx::PlaceEffect() {
     math3d::Matrix matrix = owner_.GetSpaceNode()->GetWorldMatrix();
     owner_.GetSocketMatrix(order.socket, matrix, BoundsSpace::World);
-    const Transform place = Transform::FromMatrix(matrix);
+    const Transform transform = Transform::FromMatrix(matrix);
     ISpaceNode &node = *effect_->GetSpaceNode();
-    if (order.inheritFlags & Inherit::kScale) node.SetScale(place.scale);
-    if (order.inheritFlags & Inherit::kRotation) node.SetRotation(place.rotation);
-    if (order.inheritFlags & Inherit::kPosition) node.SetPosition(place.position);
+    if (order.inheritFlags & Inherit::kScale) node.SetScale(transform.scale);
+    if (order.inheritFlags & Inherit::kRotation) node.SetRotation(transform.rotation);
+    if (order.inheritFlags & Inherit::kPosition) node.SetPosition(transform.position);
 }
 
 void TriggerEx::KeepAlive() {

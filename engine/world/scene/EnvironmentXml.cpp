@@ -133,14 +133,14 @@ void ReadOldFog(const XmlDoc &element, FogDesc &fog) {
     fog.custom1 = xml::Float(element, "FogMaxHeight", fog.custom1);
 }
 
-void LoadDynamicGi(Scene &scene, const XmlDoc &element, const math3d::Vector3 &place) {
+void LoadDynamicGi(Scene &scene, const XmlDoc &element, const math3d::Vector3 &position) {
     if (const std::string folder = xml::String(element.FindChild("DynamicGiMap"), "Path"); !folder.empty()) {
         const std::string path = folder + "/dynamicGiMap.bin";
         const game::FilePtr file = common::g_interfaces.resFileSystem->Open(path);
         if (!file)
             common::LogError("can't find dynamic gi map file:%s", path.c_str());
         else if (scene.GetDynamicGi().Load(game::GetBytes(*file)))
-            scene.GetDynamicGi().MoveWithScene(place);
+            scene.GetDynamicGi().MoveWithScene(position);
     }
     // If the environment has no radiance, this clears that of the previous one.
     const XmlDoc sides = element.FindChild("SceneRadiance");
@@ -252,7 +252,7 @@ ILight *FindLight(const Scene &scene, const std::string &name) {
     return lights ? static_cast<ILight *>(lights->FindObject(name.c_str())) : nullptr;
 }
 
-void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, const math3d::Vector3 &place) {
+void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, const math3d::Vector3 &position) {
     GraphOperation operation;
     look_.EndBlend();
     SceneEnvironment &environment = look_.environment;
@@ -276,7 +276,7 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, co
             LoadFog(fog, environment);
         else
             ReadOldFog(element, environment.fog);
-        environment.fog.Raise(place.y);
+        environment.fog.Raise(position.y);
         look_.SelectFogShaders(fogModeBefore);
     }
     if (const XmlDoc cameras = element.FindChild("Cameras")) {
@@ -288,7 +288,7 @@ void Scene::LoadEnv(const XmlDoc &element, const char *path, bool withLights, co
         const std::string picture = xml::String(background, "TextureFile");
         SetBackground(picture.c_str(), picture.c_str(), 0);
     }
-    LoadDynamicGi(*this, element, place);
+    LoadDynamicGi(*this, element, position);
     if (withLights) {
         xml::ForEachChild(element, "Lights", [&](const XmlDoc &child) { ChangeLight(*this, child); });
         RejectMissingLights(*this, element);

@@ -40,9 +40,9 @@ public:
 
     virtual SceneEnvironment &GetEnvironment() = 0;
     // Loads an environment element (see docs/scene-files.md). `path` is only used for messages. With `withLights`, also
-    // changes the lights that the element names. Heights and boxes in the element are relative to `place`.
+    // changes the lights that the element names. Heights and boxes in the element are relative to `position`.
     virtual void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights,
-                         const math3d::Vector3 &place = {}) = 0;
+                         const math3d::Vector3 &position = {}) = 0;
     // Replaces a blend that is still running.
     virtual void BlendEnv(const utils::XmlDoc &target, const EnvBlendOptions &options) = 0;
     // The file switches post-process stages on and off, and sets their parameters.

@@ -21,8 +21,8 @@ bool PointCloudMgr::Sample(const math3d::Vector3 &point, PointCloudData::Record 
     for (const PointCloudData *set : sets_) set->FindCorners(point, corners);
     if (std::ranges::count(corners, nullptr)) return false;
 
-    const auto weights = [unit = sets_.front()->GetUnit()](float place) {
-        const float fraction = place / unit - std::floor(place / unit);
+    const auto weights = [unit = sets_.front()->GetUnit()](float position) {
+        const float fraction = position / unit - std::floor(position / unit);
         return std::array{1 - fraction, fraction};
     };
     const std::array x = weights(point.x), y = weights(point.y), z = weights(-point.z);

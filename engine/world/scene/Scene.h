@@ -179,7 +179,7 @@ public:
 
     SceneEnvironment &GetEnvironment() override { return look_.environment; }
     void LoadEnv(const utils::XmlDoc &element, const char *path, bool withLights,
-                 const math3d::Vector3 &place = {}) override;
+                 const math3d::Vector3 &position = {}) override;
     void BlendEnv(const utils::XmlDoc &target, const EnvBlendOptions &options) override {
         look_.Blend(target, options);
     }

@@ -13,7 +13,7 @@ static void MoveSubtree(SpaceNode &node, const Vector3 &offset, bool isTop, Inst
     if (isTop || !(node.GetInheritFlags() & Inherit::kPosition)) node.SetPosition(node.GetPosition() + offset);
     if (auto *listener = dynamic_cast<ISceneListener *>(node.GetObject())) listener->OnSceneMoved(offset);
     if (IModel *model = AsModel(node.GetObject()); model && model->GetInstanceCount() > 0)
-        instances.Move(*model, [&](const Vector3 &place) { return place + offset; });
+        instances.Move(*model, [&](const Vector3 &position) { return position + offset; });
     for (uint32_t i = 0; SpaceNode *child = node.GetChild(i); ++i) MoveSubtree(*child, offset, false, instances);
 }
 

@@ -52,19 +52,19 @@ void SceneFiles::MoveWithScene(const Vector3 &offset) {
 }
 
 bool SceneFiles::IsValidForGrid(const Matrix &placement, const char *path) {
-    const Vector3 place = placement.GetRow(3);
-    if (!std::isfinite(place.Dot(place))) return LogError("The terrain is too far away: %s", path), false;
+    const Vector3 position = placement.GetRow(3);
+    if (!std::isfinite(position.Dot(position))) return LogError("The terrain is too far away: %s", path), false;
     Matrix moved;
-    moved.MakeTranslation(place.x, place.y, place.z);
+    moved.MakeTranslation(position.x, position.y, position.z);
     return placement.NearlyEquals(moved) || (LogError("A terrain cannot be rotated or scaled: %s", path), false);
 }
 
 void SceneFiles::BeginLayer(const std::optional<Vector3> &land) {
     const bool isFirst = !HasFiles() && !terrain_;
     if (!isFirst && !land) return;
-    const Vector3 place = land.value_or(Vector3());
-    const Vector3 origin = (isFirst ? Vector3() : origin_ - landPlace_) + place;
-    landPlace_ = place;
+    const Vector3 position = land.value_or(Vector3());
+    const Vector3 origin = (isFirst ? Vector3() : origin_ - landPlace_) + position;
+    landPlace_ = position;
     if (origin.IsEqual(origin_, math3d::kTolerance)) return;
     origin_ = origin;
     if (navigation_) navigation_->Clear();
@@ -100,21 +100,21 @@ ISpaceNode *SceneFiles::Load(SharedObject *data, int32_t *id, const Matrix *plac
 
     GraphOperation operation;
     const SceneSettings &settings = file->GetSettings();
-    const Matrix place = placement ? *placement : math3d::kIdentity;
+    const Matrix transform = placement ? *placement : math3d::kIdentity;
     const bool isFirst = !HasLayers();
     bool bringsLand = isFirst && settings.terrain;
-    if (bringsLand && !IsValidForGrid(place, file->GetPath().c_str())) return nullptr;
-    SceneBuilder builder(*file, place);
+    if (bringsLand && !IsValidForGrid(transform, file->GetPath().c_str())) return nullptr;
+    SceneBuilder builder(*file, transform);
     if (builder.Build() == SceneBuilder::Result::Failed) return nullptr;
     common::Held<SceneNode> node = builder.TakeNode();
 
     node->fileId = TakeId();
     if (isFirst) {
         bringsLand = bringsLand && MakeRoomFor(*settings.terrain);
-        BeginLayer(bringsLand ? std::optional(place.GetRow(3)) : std::nullopt);
+        BeginLayer(bringsLand ? std::optional(transform.GetRow(3)) : std::nullopt);
         SetContentPath(settings.contentPath.c_str());
         if (bringsLand) MakeTerrain(*settings.terrain, node->fileId);
-        ApplySettings(settings, file->GetPath().c_str(), place, false);
+        ApplySettings(settings, file->GetPath().c_str(), transform, false);
     }
     if (!scene_.GetRootNode()->AddChild(node.get(), false))
         return LogError("Unable add loaded data to scene! [%s]", file->GetPath().c_str()), nullptr;

@@ -65,10 +65,10 @@ Vector3 Convert(const ICamera &self, const Vector3 &point) {
 }
 
 // Cuts off the fraction. A position slightly below a whole number counts as that pixel, because floats are not exact.
-int ToPixel(float place) {
+int ToPixel(float position) {
     constexpr float kBlur = 0.01f;
-    const float nearest = std::round(place);
-    return TruncateToInt(std::abs(place - nearest) < kBlur ? nearest : place);
+    const float nearest = std::round(position);
+    return TruncateToInt(std::abs(position - nearest) < kBlur ? nearest : position);
 }
 
 std::pair<int, int> WorldToScreen(ICamera &self, const Vector3 &point, TargetArg target) {

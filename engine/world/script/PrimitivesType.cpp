@@ -184,11 +184,11 @@ void SetVertex(Self<PyPrimitives> self, Arguments arguments) {
     if (!self->GetVertexData(int32_t(index)))
         return WarnAuthor("vertex %u not found: the shape has %d", index, self->GetIndexCount());
     const bool isTransformed = self->GetVertexFormat() & render::MaskPositionT;
-    const Vector3 place = Vector3{x, y, z} + (isTransformed ? GetPixelShift() : Vector3{});
+    const Vector3 position = Vector3{x, y, z} + (isTransformed ? GetPixelShift() : Vector3{});
     if (arguments.Count() < 6)
-        self->SetVertex(int32_t(index), place, color);
+        self->SetVertex(int32_t(index), position, color);
     else
-        self->SetTexturedVertex(int32_t(index), place, u, v, color);
+        self->SetTexturedVertex(int32_t(index), position, u, v, color);
     self->CommitVerticesLater();
 }
 

@@ -50,9 +50,9 @@ void LensFlareList::ApplyParameters(render::IParamTable &table) {
 void LensFlareList::Place(const IScene &scene, const ICamera &camera) const {
     for (size_t i = 0; i < size_t(std::min(count_, kShown)); ++i) {
         if (flares_[i].scene != &scene) continue;
-        const Vector3 place = Project(flares_[i], camera);
+        const Vector3 position = Project(flares_[i], camera);
         PostProcessSwitches::ForEachTable(
-            kStage, [&](render::IParamTable &table) { table.SetVector3(kPositionNames[i], &place.x); });
+            kStage, [&](render::IParamTable &table) { table.SetVector3(kPositionNames[i], &position.x); });
     }
 }
 

@@ -136,8 +136,8 @@ void ShadowCasters::FindInBox(Scene &scene, const Vector3 &min, const Vector3 &m
 void ShadowCasters::FindInSpheres(Scene &scene, const ViewFrustum &view, const Vector3 &direction,
                                   const ShadowSphere &ahead, const ShadowSphere &around) {
     Clear();
-    const auto isIn = [](const ShadowSphere &sphere, const Vector3 &place) {
-        return (place - sphere.center).Length() < sphere.radius;
+    const auto isIn = [](const ShadowSphere &sphere, const Vector3 &position) {
+        return (position - sphere.center).Length() < sphere.radius;
     };
     const auto add = [&](Model &model, int32_t instance) {
         if (!IsSkyAbove(GetBox(model, instance), around.center, ahead.radius))
@@ -170,8 +170,8 @@ void ShadowCasters::FindInSpheres(Scene &scene, const ViewFrustum &view, const V
         });
     FindOffScreenCasters(hierarchy, view, direction);
     forEachHit([&](Model &model, int32_t instance) {
-        const Vector3 place = GetPosition(model, instance);
-        if (isIn(ahead, place) || isIn(around, place)) add(model, instance);
+        const Vector3 position = GetPosition(model, instance);
+        if (isIn(ahead, position) || isIn(around, position)) add(model, instance);
     });
 }
 

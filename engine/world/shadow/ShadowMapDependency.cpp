@@ -78,12 +78,12 @@ private:
 
     ShadowCamera FitAhead(Scene &scene, const ICamera &viewer, float ahead, float radius) {
         const Matrix &eye = viewer.GetSpaceNode()->GetWorldMatrix();
-        const Vector3 place = eye.GetRow(3), forward = eye.GetRow(2).Normalized();
-        const ShadowSphere sphere = {place + forward * ahead, radius};
+        const Vector3 position = eye.GetRow(3), forward = eye.GetRow(2).Normalized();
+        const ShadowSphere sphere = {position + forward * ahead, radius};
         const Vector3 &direction = light_.GetDirection();
         const ViewFrustum &view = viewer.GetFrustum();
         const float cosine = forward.Dot((view.corners[4] - view.corners[0]).Normalized());
-        casters_.FindInSpheres(scene, view, direction, sphere, {place, GetReachAtEdge(ahead, radius, cosine)});
+        casters_.FindInSpheres(scene, view, direction, sphere, {position, GetReachAtEdge(ahead, radius, cosine)});
         const auto warped = lispsmEnable ? FitSphereInPerspective(sphere, direction, eye, lispsmRate) : std::nullopt;
         return warped ? *warped : FitSphere(sphere, direction, FindLastCenter(sphere.center));
     }

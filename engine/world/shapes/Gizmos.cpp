@@ -112,8 +112,8 @@ float AxisHandle::FindAlong(const Vector2 &pixel, const Vector3 &from, const Vec
     const Vector3 view = intoPlane(ray.vector).Normalized(), offset = intoPlane(ray.start - from);
     // Limit the result for pixels beyond the vanishing point of the line.
     const float along = view.Dot(direction), approach = std::max(view.Dot(across), kMinSine * std::abs(along));
-    const float place = offset.Dot(direction) - offset.Dot(across) * along / approach;
-    return std::isfinite(place) ? place : 0;
+    const float position = offset.Dot(direction) - offset.Dot(across) * along / approach;
+    return std::isfinite(position) ? position : 0;
 }
 
 // An arm that points at the camera cannot be dragged.

@@ -58,9 +58,9 @@ public:
     void SetStreamVertexData(uint32_t stream, int32_t i, Record record) { Batch().SetStreamVertex(stream, i, record); }
     Color32 GetVertexColor(int32_t index) const { return Batch().GetVertexColor(index); }
     void SetVertexColor(int32_t index, Color32 color) { Batch().SetVertexColor(index, color); }
-    void SetVertex(int32_t index, const Vector3 &place, MaybeColor color) { Batch().SetVertexPC(index, place, color); }
-    void SetTexturedVertex(int32_t index, const Vector3 &place, float u, float v, MaybeColor color) {
-        Batch().SetVertexPCT(index, place, u, v, color);
+    void SetVertex(int32_t index, const Vector3 &position, MaybeColor color) { Batch().SetVertexPC(index, position, color); }
+    void SetTexturedVertex(int32_t index, const Vector3 &position, float u, float v, MaybeColor color) {
+        Batch().SetVertexPCT(index, position, u, v, color);
     }
     void SetLine(int32_t i, const Vector3 &a, const Vector3 &b, MaybeColor color) { Batch().SetLine(i, a, b, color); }
     void SetTriangle(int32_t index, const Vector3 &a, const Vector3 &b, const Vector3 &c, MaybeColor color) {

@@ -115,10 +115,10 @@ Vector3 Speaker::GetPlace() const {
 
 void Speaker::OnMoved() {
     if (!GetSpaceNode()) return;
-    const Vector3 place = GetPlace();
-    if (sound_) sound_->Set3DAttributes(place, velocity_);
+    const Vector3 position = GetPlace();
+    if (sound_) sound_->Set3DAttributes(position, velocity_);
     for (const Slot &slot : slots_)
-        if (slot.event) slot.event->Set3DAttributes(place, velocity_);
+        if (slot.event) slot.event->Set3DAttributes(position, velocity_);
     if (area_) area_->SetTransform(GetSpaceNode()->GetWorldMatrix());
 }
 

@@ -218,7 +218,7 @@ private:
     void OnPlacementSet(const math3d::Vector3 &roundingError = {});
     bool IsFarFromParent() const;
     math3d::Vector3 GetRoundingError() const;
-    math3d::Vector3 ComputeRoundingError(const math3d::Vector3 &place) const;
+    math3d::Vector3 ComputeRoundingError(const math3d::Vector3 &position) const;
     void UpdateSubtree();
 
     void SetSceneRecursive(Scene *scene);

@@ -108,8 +108,8 @@ bool SpaceNode::IsFarFromParent() const {
 // Valid until the local position changes.
 Vector3 SpaceNode::GetRoundingError() const { return hasRoundingError_ ? extras_->roundingError : Vector3(); }
 
-Vector3 SpaceNode::ComputeRoundingError(const Vector3 &place) const {
-    return IsFarFromParent() ? place - GetInheritedTransform().TransformPoint(local_.position) : Vector3();
+Vector3 SpaceNode::ComputeRoundingError(const Vector3 &position) const {
+    return IsFarFromParent() ? position - GetInheritedTransform().TransformPoint(local_.position) : Vector3();
 }
 
 void SpaceNode::Slide(const Vector3 &offset) {
@@ -147,10 +147,10 @@ void SpaceNode::RotateAxisInWorld(const math3d::Line3 &line, float angle) {
     Matrix3 turn;
     turn.MakeAxisAngle(direction, angle);
     const Vector3 arm = parent.TransformPoint(local_.position) + GetRoundingError() - line.start;
-    const Vector3 place = line.start + axes.TransformPoint(Turned(axes.InverseTransformPoint(arm), turn));
+    const Vector3 position = line.start + axes.TransformPoint(Turned(axes.InverseTransformPoint(arm), turn));
     RotateAxis(direction, angle);
-    local_.position = parent.InverseTransformPoint(place);
-    OnPlacementSet(ComputeRoundingError(place));
+    local_.position = parent.InverseTransformPoint(position);
+    OnPlacementSet(ComputeRoundingError(position));
 }
 
 void SpaceNode::SetWorldPosition(const Vector3 &position) {

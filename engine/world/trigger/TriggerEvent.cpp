@@ -250,11 +250,11 @@ class SceneRouteEvent final : public TargetEvent {
         return true;
     }
 
-    Vector3 Advance(const Vector3 &place) const {
+    Vector3 Advance(const Vector3 &position) const {
         const Vector3 direction = (record.end - record.start) * (1 / length_);
-        const float from = direction.Dot(place - record.start), to = from + step_;
-        if (!(to >= 0)) return place;
-        return place + direction * ((to > length_ ? std::fmod(to, length_) : to) - from);
+        const float from = direction.Dot(position - record.start), to = from + step_;
+        if (!(to >= 0)) return position;
+        return position + direction * ((to > length_ ? std::fmod(to, length_) : to) - from);
     }
     void Move(ISpaceObject &object) {
         IModel *model = AsModel(&object);
@@ -263,7 +263,7 @@ class SceneRouteEvent final : public TargetEvent {
         node.SetWorldPosition(Advance(node.GetWorldPosition()));
     }
     void MoveInstances(IModel &model) {
-        instances_.Move(model, [this](const Vector3 &place) { return Advance(place); });
+        instances_.Move(model, [this](const Vector3 &position) { return Advance(position); });
         for (int i = 0; i < model.GetInstanceCount(); ++i)
             if (ISpaceNode *node = model.GetCloneNode(uint32_t(i)))
                 node->SetWorldPosition(model.GetInstanceMatrix(i).GetRow(3));

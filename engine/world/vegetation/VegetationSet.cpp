@@ -125,16 +125,16 @@ void VegetationSet::AddBatch(PlantGroup group) {
 }
 
 void VegetationSet::HitTest(const VegHitter &hitter, double now) {
-    const Vector3 &place = hitter.GetPosition();
+    const Vector3 &position = hitter.GetPosition();
     const float radius = hitter.GetRadius();
     const Vector3 half = {radius, radius, radius};
-    const AABB reach = {place + half, place - half, half};
+    const AABB reach = {position + half, position - half, half};
     for (VegetationBatch &batch : batches_) {
         if (!batch.plants.bounds.Intersects(reach)) continue;
         for (size_t i = 0; i < batch.plants.boxes.size(); ++i) {
             const AABB &box = batch.plants.boxes[i];
             if (!box.Intersects(reach)) continue;
-            const Vector3 away = box.GetCenter() - place;
+            const Vector3 away = box.GetCenter() - position;
             const float distance = std::hypot(away.x, away.z);
             if (!(distance > 0 && distance < std::max(box.half.x, box.half.z) + radius)) continue;
             const double age = now - batch.hits[i].time;

@@ -94,10 +94,10 @@ void RenderQueue2D::PlaceCamera() {
     if (int32_t width, height; device::KivoDevice::Current()->GetCaps().halfPixelOffset &&
                                g_interfaces.renderer->GetCurrentTargetSize(width, height))
         center = center + math3d::Vector2{view_.size.x / float(width), view_.size.y / float(height)} * 0.5f;
-    Matrix place;
-    place.MakeOrient({0, 0, -1}, {0, -1, 0});
-    place.SetRow(3, {center.x, center.y, kCameraDistance});
-    camera_->SetWorldMatrix(place);
+    Matrix transform;
+    transform.MakeOrient({0, 0, -1}, {0, -1, 0});
+    transform.SetRow(3, {center.x, center.y, kCameraDistance});
+    camera_->SetWorldMatrix(transform);
     camera_->SetOrtho(view_.size.x, view_.size.y, 0, 2 * kCameraDistance);
 }
 

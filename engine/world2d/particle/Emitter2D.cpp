@@ -99,13 +99,13 @@ void Emitter2D::Emit(double time) {
     const double due = TakePeriods(unspentTime_, 1000.0f / float(settings_.particlePerSec));
     if (due == 0) return;
 
-    const Transform2D place = Follows() ? Transform2D() : GetNode()->GetLocalTransform();
+    const Transform2D transform = Follows() ? Transform2D() : GetNode()->GetLocalTransform();
     math3d::Matrix3 axes;
-    math3d::QuaternionToMatrix3(place.rotation, axes);
-    const Particle2D origin = {.position = {place.position.x, place.position.y},
+    math3d::QuaternionToMatrix3(transform.rotation, axes);
+    const Particle2D origin = {.position = {transform.position.x, transform.position.y},
                                .xAxis = {axes.m[0][0], axes.m[0][1]},
                                .yAxis = {axes.m[1][0], axes.m[1][1]},
-                               .scale = {place.scale.x, place.scale.y}};
+                               .scale = {transform.scale.x, transform.scale.y}};
     for (auto count = size_t(std::min(due, double(kMaxParticles - particles_.size()))); count > 0; --count)
         particles_.push_back(MakeParticle(origin));
 }
@@ -142,7 +142,7 @@ Particle2D Emitter2D::MakeParticle(const Particle2D &origin) {
 
 void Emitter2D::UpdateParticles(float time) {
     if (particles_.empty()) return;
-    const math3d::Vector3 place = Follows() ? math3d::Vector3() : GetPosition();
+    const math3d::Vector3 position = Follows() ? math3d::Vector3() : GetPosition();
     const Vector2 gravityDir = settings_.gravityDir;
     Vector2 least = particles_.back().position, most = least;
     float largest = 0;
@@ -150,7 +150,7 @@ void Emitter2D::UpdateParticles(float time) {
     for (Particle2D particle : particles_) {
         particle.age += time;
         if (!(particle.age <= particle.life)) continue;
-        Move(particle, time, {place.x, place.y}, gravityDir);
+        Move(particle, time, {position.x, position.y}, gravityDir);
         least = Min(least, particle.position), most = Max(most, particle.position);
         largest = std::max(largest, std::max(std::abs(particle.scale.x), std::abs(particle.scale.y)));
         *kept++ = particle;

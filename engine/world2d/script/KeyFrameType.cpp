@@ -102,8 +102,8 @@ Key GetKey(const PyKeyFrame &self) {
 Ref GetParts(const PyKeyFrame &self) {
     const auto track = GetKey<TrackKeyFrame>(self);
     const auto color = GetKey<ColorKeyFrame>(self);
-    const Transform2D &place = track.transform;
-    return MakeTuple(self.key.index(), track.time, place.position, place.rotation, place.scale, place.shear, color.time,
+    const Transform2D &transform = track.transform;
+    return MakeTuple(self.key.index(), track.time, transform.position, transform.rotation, transform.scale, transform.shear, color.time,
                      color.color.value);
 }
 void SetParts(PyKeyFrame &self, int kind, float trackTime, const Vector3 &position, const Quaternion &rotation,

@@ -57,8 +57,8 @@ private:
     template <class Result>
     static Result ConvertResult(PyObject *result, PyObject *callable) {
         if constexpr (!std::is_void_v<Result>) {
-            python::Exact<Result> place;
-            if (place.Take(result)) return place.Get();
+            python::Exact<Result> argument;
+            if (argument.Take(result)) return argument.Get();
             ReportWrongResult(callable, python::kTypeName<Result>);
             if constexpr (std::is_same_v<Result, bool>) return IsTrue(result);
         }

@@ -120,8 +120,8 @@ struct Field {
         : name(std::move(name)), address(&member), type(python::kTypeName<T>), isOptional(std::is_floating_point_v<T>),
           get([](const void *field) { return python::Value<T>::Make(*static_cast<const T *>(field)); }),
           set([](void *field, PyObject *value) {
-              python::Exact<T> place;
-              return place.Take(value) && (*static_cast<T *>(field) = place.Get(), true);
+              python::Exact<T> argument;
+              return argument.Take(value) && (*static_cast<T *>(field) = argument.Get(), true);
           }) {}
 
     std::string name;

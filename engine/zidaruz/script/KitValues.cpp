@@ -26,9 +26,9 @@ private:
 
     template <class T>
     static bool ReadAs(PyObject *object, KitValue &value) {
-        Exact<T> place;
-        if (!place.Take(object)) return false;
-        value = KitValue(place.Get());
+        Exact<T> argument;
+        if (!argument.Take(object)) return false;
+        value = KitValue(argument.Get());
         return true;
     }
     bool ReadVector(PyObject *list, KitValue &value, int depth) {

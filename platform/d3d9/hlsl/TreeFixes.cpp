@@ -37,18 +37,18 @@ public:
 private:
     // glslang makes the same node for `mul`. Only the source position differs: for the operator, it is that of the `*`.
     bool IsElementwiseProduct(const TIntermBinary &node) const {
-        const TSourceLoc &place = node.getLoc();
-        if (node.getOp() != EOpMatrixTimesMatrix || size_t(place.line) > lines_.size()) return false;
-        const std::string_view line = lines_[size_t(place.line) - 1];
-        return place.column > 0 && size_t(place.column) <= line.size() && line[size_t(place.column) - 1] == '*';
+        const TSourceLoc &location = node.getLoc();
+        if (node.getOp() != EOpMatrixTimesMatrix || size_t(location.line) > lines_.size()) return false;
+        const std::string_view line = lines_[size_t(location.line) - 1];
+        return location.column > 0 && size_t(location.column) <= line.size() && line[size_t(location.column) - 1] == '*';
     }
 
     // Returns a row of a matrix, or an element of a row.
     TIntermTyped *Take(TIntermTyped *whole, int index) {
         if (TIntermBinary *node = whole->getAsBinaryNode(); node && IsElementwiseProduct(*node))
             return GetProductElement(*node, index);
-        const TSourceLoc &place = whole->getLoc();
-        TIntermTyped *part = tree_.addIndex(EOpIndexDirect, whole, tree_.addConstantUnion(index, place), place);
+        const TSourceLoc &location = whole->getLoc();
+        TIntermTyped *part = tree_.addIndex(EOpIndexDirect, whole, tree_.addConstantUnion(index, location), location);
         part->setType(TType(whole->getType(), 0));
         return part;
     }
@@ -101,12 +101,12 @@ private:
     }
 
     void RewriteAsRemainder(TIntermBinary &node) {
-        const TSourceLoc &place = node.getLoc();
-        TIntermTyped *quotient = tree_.addBinaryMath(EOpDiv, node.getLeft(), node.getRight(), place);
+        const TSourceLoc &location = node.getLoc();
+        TIntermTyped *quotient = tree_.addBinaryMath(EOpDiv, node.getLeft(), node.getRight(), location);
         TIntermTyped *whole = quotient; // already whole for integers
         if (node.getBasicType() == EbtFloat)
-            whole = tree_.addBuiltInFunctionCall(place, EOpTrunc, true, quotient, quotient->getType());
-        node.setRight(tree_.addBinaryMath(EOpMul, node.getRight(), whole, place));
+            whole = tree_.addBuiltInFunctionCall(location, EOpTrunc, true, quotient, quotient->getType());
+        node.setRight(tree_.addBinaryMath(EOpMul, node.getRight(), whole, location));
         node.setOp(node.getOp() == EOpMod ? EOpSub : EOpSubAssign);
     }
 

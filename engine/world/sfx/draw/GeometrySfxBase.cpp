@@ -52,13 +52,13 @@ float RoundToStep(float bias) {
 
 } // namespace
 
-float GetRoundDepthBias(const render::ICameraBase &viewer, math3d::Vector3 place, float radius) {
+float GetRoundDepthBias(const render::ICameraBase &viewer, math3d::Vector3 position, float radius) {
     float zNear, zFar;
     viewer.GetZRange(zNear, zFar);
     if (viewer.IsOrtho()) return RoundToStep(-radius / (zFar - zNear));
-    math3d::TransformPointAffine(place, viewer.GetViewMatrix());
+    math3d::TransformPointAffine(position, viewer.GetViewMatrix());
     const auto project = [&](float depth) { return (1 - zNear / std::max(depth, zNear)) * zFar / (zFar - zNear); };
-    return RoundToStep(project(place.z - radius) - project(place.z));
+    return RoundToStep(project(position.z - radius) - project(position.z));
 }
 
 // --- Creation and release

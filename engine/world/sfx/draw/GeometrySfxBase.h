@@ -16,7 +16,7 @@ class IInstanceInfo;
 namespace kivo::world {
 
 // By how much the projected depth of a place changes if it moves closer by `radius`, but not past the near plane.
-float GetRoundDepthBias(const render::ICameraBase &viewer, math3d::Vector3 place, float radius);
+float GetRoundDepthBias(const render::ICameraBase &viewer, math3d::Vector3 position, float radius);
 
 // Base class of effects that draw triangles of their own. The subclass provides the triangles. This class decides how
 // they are drawn: material, render states, layer, fog, depth bias, and whether alone or in a batch. A subclass

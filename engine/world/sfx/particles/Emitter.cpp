@@ -47,8 +47,8 @@ AABB BoxAround(const Vector3 *places, uint32_t count) {
             lows[1] = Least(lows[1], second), highs[1] = Most(highs[1], second);
             lows[2] = Least(lows[2], third), highs[2] = Most(highs[2], third);
         }
-        for (const Vector3 &place : std::bit_cast<std::array<Vector3, 4>>(lows)) low = Min(low, place);
-        for (const Vector3 &place : std::bit_cast<std::array<Vector3, 4>>(highs)) high = Max(high, place);
+        for (const Vector3 &position : std::bit_cast<std::array<Vector3, 4>>(lows)) low = Min(low, position);
+        for (const Vector3 &position : std::bit_cast<std::array<Vector3, 4>>(highs)) high = Max(high, position);
     }
     for (; i < count; ++i) low = Min(low, places[i]), high = Max(high, places[i]);
     return BoxBetween(low, high);
@@ -194,7 +194,7 @@ void Emitter::MoveParticles(const Vector3 &offset) {
     if (space_ != EmitterSpace::World) return;
     trail_ = Moved(trail_, offset);
     for (std::vector<Vector3> *places : {&particles_.position, &particles_.previous, &particles_.drawnPosition})
-        for (Vector3 &place : *places) place += offset;
+        for (Vector3 &position : *places) position += offset;
 }
 
 // --- Positions and bounds

@@ -7,8 +7,8 @@ namespace kivo::world {
 // Index of the entry for a position from 0 to 1, in a table of evenly spaced samples. Hot path.
 inline size_t FindSample(float share, size_t count) {
     constexpr float kLag = 0.48f; // entries; keeps position 1 inside the table
-    const float place = std::min(share, 1.f) * float(count) - kLag;
-    return place > 0 ? size_t(int32_t(place)) : 0;
+    const float position = std::min(share, 1.f) * float(count) - kLag;
+    return position > 0 ? size_t(int32_t(position)) : 0;
 }
 
 // A table of samples from a color curve, for the many points of a ribbon.

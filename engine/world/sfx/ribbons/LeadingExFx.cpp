@@ -162,16 +162,16 @@ LeadingExFx::Ribbon LeadingExFx::RandomRibbon() const {
 // --- Geometry
 
 // Offset from the straight line, before the ribbon's rotation. `distance` is the length of that line.
-Vector2 LeadingExFx::GetDetour(const Ribbon &ribbon, float place, float distance) const {
+Vector2 LeadingExFx::GetDetour(const Ribbon &ribbon, float position, float distance) const {
     const Record &record = GetRecord<Record>();
-    const float turns = ribbon.repeats * place, cells = place * distance * record.noiseDensity / kNoiseUnit;
+    const float turns = ribbon.repeats * position, cells = position * distance * record.noiseDensity / kNoiseUnit;
     Vector2 detour = guide_[FindSample(turns - std::floor(turns), guide_.size())] * ribbon.trackScale;
     if (ribbon.noiseSeed >= 0) detour = detour + GetNoise(cells, ribbon.noiseSeed, false) * record.noiseScale;
     if (ribbon.shakeSeed >= 0)
         detour = detour + GetNoise(cells, ribbon.shakeSeed, record.shakeSmooth) * record.shakeOffset;
 
     const float fadeIn = record.polyStartTime * ribbon.speed, fadeOut = record.polyEndTime * ribbon.speed;
-    return detour * (place < fadeIn ? place / fadeIn : 1 - place < fadeOut ? (1 - place) / fadeOut : 1);
+    return detour * (position < fadeIn ? position / fadeIn : 1 - position < fadeOut ? (1 - position) / fadeOut : 1);
 }
 
 // Cuts the ribbon off where it extends beyond the start or the end.
@@ -187,9 +187,9 @@ void LeadingExFx::FindPoints(const Ribbon &ribbon) {
     if (!(count >= 1)) return;
     if (ribbon.head > 1) points_.push_back({end_, 1});
     for (float i = 0; i < std::min(count, density + 1); ++i) {
-        const float place = std::clamp(ribbon.head - (first + i) / density, 0.f, 1.f);
-        const auto [x, y] = GetDetour(ribbon, place, distance);
-        points_.push_back({start_ + way * place + frame.GetRow(0) * x + frame.GetRow(1) * y, place});
+        const float position = std::clamp(ribbon.head - (first + i) / density, 0.f, 1.f);
+        const auto [x, y] = GetDetour(ribbon, position, distance);
+        points_.push_back({start_ + way * position + frame.GetRow(0) * x + frame.GetRow(1) * y, position});
     }
     if (ribbon.length > ribbon.head) points_.push_back({start_, 0});
 }

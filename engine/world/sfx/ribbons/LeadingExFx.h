@@ -49,7 +49,7 @@ private:
     void ArmEmission(float time);
     void Emit();
     Ribbon RandomRibbon() const;
-    math3d::Vector2 GetDetour(const Ribbon &ribbon, float place, float distance) const;
+    math3d::Vector2 GetDetour(const Ribbon &ribbon, float position, float distance) const;
     void FindPoints(const Ribbon &ribbon);
     void AddQuads(const Ribbon &ribbon, const Viewpoint &viewpoint, const RibbonUv &uv);
 

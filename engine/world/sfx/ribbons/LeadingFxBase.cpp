@@ -82,9 +82,9 @@ void LeadingFxBase::AttachToBone(IModel *model, int startBone, int endBone) {
 
 std::optional<Vector3> LeadingFxBase::FindBone(uint16_t bone) const {
     ModelSkeletal *character = bone != kNoEnd ? ModelSkeletal::Of(target_.Get()) : nullptr;
-    math3d::Matrix place;
-    if (!character || !character->GetBoneMatrix(bone, place, BoundsSpace::World)) return std::nullopt;
-    return place.GetRow(3);
+    math3d::Matrix transform;
+    if (!character || !character->GetBoneMatrix(bone, transform, BoundsSpace::World)) return std::nullopt;
+    return transform.GetRow(3);
 }
 
 Vector3 LeadingFxBase::FindEnd() const {

@@ -45,10 +45,10 @@ protected:
 
     // The colors of a trail's points in one frame. Hot path.
     struct Colors {
-        // A vertex color. `age` is a fraction of the point's life, and `place` a fraction of the trail.
-        uint32_t Get(float age, float place) const {
+        // A vertex color. `age` is a fraction of the point's life, and `position` a fraction of the trail.
+        uint32_t Get(float age, float position) const {
             if (style != kByAge && style != kAlongTrail) return ofEffect;
-            return ToVertexColor(WithAlphaTimes(table.AtTime(style == kByAge ? age : place), alpha));
+            return ToVertexColor(WithAlphaTimes(table.AtTime(style == kByAge ? age : position), alpha));
         }
 
         const ColorTable &table;

@@ -10,8 +10,8 @@ struct Exact<cocos2d::TTFConfig> {
     bool Take(PyObject *object) {
         auto take = [object]<class T>(const char *key, T &field) {
             PyObject *item = PyDict_GetItemString(object, key);
-            Exact<T> place;
-            return !item || (place.Take(item) && (field = place.Get(), true));
+            Exact<T> argument;
+            return !item || (argument.Take(item) && (field = argument.Get(), true));
         };
         return PyDict_Check(object) && take("fontFilePath", value.fontFilePath) && take("fontSize", value.fontSize) &&
                take("glyphs", value.glyphs) && take("customGlyphs", value.customGlyphs) &&
