@@ -117,16 +117,16 @@ void Rays(benchmark::State &state) {
     terrain.AABBCast({{1e9, 1e9, 1e9}, {-1e9, -1e9, -1e9}}, soup);
     btBvhTriangleMeshShape shape(&soup.mesh, true);
     const std::vector<Vector3> positions = Scatter();
-    const Vector3 way = {float(state.range(0)), -400, float(state.range(0)) / 2};
+    const Vector3 displacement = {float(state.range(0)), -400, float(state.range(0)) / 2};
     float t;
     Compare(
         state,
         [&] {
-            for (const Vector3 &at : positions) DoNotOptimize(terrain.HitByRay({at, way}, &t));
+            for (const Vector3 &at : positions) DoNotOptimize(terrain.HitByRay({at, displacement}, &t));
         },
         [&] {
             for (const Vector3 &at : positions) {
-                const btVector3 from(at.x, at.y, at.z), to = from + btVector3(way.x, way.y, way.z);
+                const btVector3 from(at.x, at.y, at.z), to = from + btVector3(displacement.x, displacement.y, displacement.z);
                 Nearest nearest(from, to);
                 shape.performRaycast(&nearest, from, to);
             }

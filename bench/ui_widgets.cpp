@@ -70,7 +70,7 @@ void PlainNodeMoves(benchmark::State &state) {
         sprite->setPosition(kSide / 2, kHeight - kSide * (float(i) + 0.5f));
         column->addChild(sprite);
     }
-    play(state, kit, [column](float way) { column->setPositionY(column->getPositionY() + way); });
+    play(state, kit, [column](float distance) { column->setPositionY(column->getPositionY() + distance); });
 }
 BENCHMARK(PlainNodeMoves);
 
@@ -80,7 +80,7 @@ void ListScrolls(benchmark::State &state) {
     kit.scene->addChild(list);
     list->setContentSize({kWidth, kHeight});
     for (int i = 0; i < kItems; ++i) list->pushBackCustomItem(ImageView::create(kFrame, Widget::TextureResType::PLIST));
-    play(state, kit, [list](float way) { list->scrollChildren(0, way); });
+    play(state, kit, [list](float distance) { list->scrollChildren(0, distance); });
 }
 BENCHMARK(ListScrolls);
 

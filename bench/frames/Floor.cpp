@@ -250,8 +250,8 @@ Frame Rain() {
     Shape squares;
     std::vector<Drop> drops(10'000);
     for (Drop &drop : drops) {
-        const Vector3 way = Vector3{across(random), across(random), across(random)}.Normalized();
-        drop = {way * (230 * share(random)) + Vector3{0, 50, 0}, share(random)};
+        const Vector3 direction = Vector3{across(random), across(random), across(random)}.Normalized();
+        drop = {direction * (230 * share(random)) + Vector3{0, 50, 0}, share(random)};
         squares.Add(square);
     }
     const GLsizei indices = UseShape(squares);

@@ -11,11 +11,11 @@ namespace kivo::collision {
 class IColSurface {
 public:
     // A box that moves along a line, or stands still. It extends from `low` to `high` around a point that moves along
-    // `way`.
+    // `path`.
     struct Sweep {
-        math3d::Line3 way;
+        math3d::Line3 path;
         math3d::Vector3 low, high;
-        const float *end; // ignore what is beyond this fraction of `way`. OnTriangle may reduce it
+        const float *end; // ignore what is beyond this fraction of `path`. OnTriangle may reduce it
     };
 
     class IVisitor {

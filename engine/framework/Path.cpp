@@ -164,9 +164,9 @@ bool MakeRelativeTo(const Path &base, const Path &target, Path &result) {
     WalkPath(from.ToString(), fromElements);
     WalkPath(to.ToString(), toElements);
     auto [fromRest, toRest] = std::ranges::mismatch(fromElements, toElements);
-    Elements way(size_t(fromElements.end() - fromRest), "..");
-    way.insert(way.end(), toRest, toElements.end());
-    if (!way.empty()) result = Join(way);
+    Elements relative(size_t(fromElements.end() - fromRest), "..");
+    relative.insert(relative.end(), toRest, toElements.end());
+    if (!relative.empty()) result = Join(relative);
     return true;
 }
 

@@ -61,14 +61,14 @@ AABB HeightField::GetBounds() const {
 }
 
 void HeightField::Visit(const Sweep &sweep, IVisitor &visitor) const {
-    const math3d::BoxProbe probe(sweep.way);
+    const math3d::BoxProbe probe(sweep.path);
     // So that a sweep along the edge between two triangles cannot miss both.
     const Vector3 slack = Vector3{1, 1, 1} * (1e-4f * unitSize_), low = sweep.low - slack, high = sweep.high + slack;
     const auto meets = [&](const Vector3 &min, const Vector3 &max) {
         return probe.Meets(min - high, max - low, *sweep.end);
     };
-    const Vector3 end = sweep.way.start + sweep.way.vector;
-    WalkTriangles(Min(sweep.way.start, end) + low, Max(sweep.way.start, end) + high, meets,
+    const Vector3 end = sweep.path.start + sweep.path.vector;
+    WalkTriangles(Min(sweep.path.start, end) + low, Max(sweep.path.start, end) + high, meets,
                   [&](int number, const GridTriangle &, const Vector3(&corners)[3]) {
                       const int cell = number / 2;
                       if (!IsHole({cell % dimension_, cell / dimension_})) visitor.OnTriangle(number, corners);

@@ -138,8 +138,8 @@ void Terrain::UpdateAllLevels() {
 
 ChunkId Terrain::InWhichChunk(const Vector2 &position) const {
     const Vector3 &origin = stream_.GetOrigin();
-    const auto number = [&](float way) {
-        return common::Truncate<int32_t>(std::floor(way / file_.GetChunkSize() + 0.5f));
+    const auto number = [&](float coordinate) {
+        return common::Truncate<int32_t>(std::floor(coordinate / file_.GetChunkSize() + 0.5f));
     };
     return {number(position.x - origin.x), number(position.y - origin.z)};
 }
@@ -234,9 +234,9 @@ const char *Terrain::PickTexture(const math3d::Line3 &segment, bool *belowWater)
 
 std::unique_ptr<const ITerrain::IGround> Terrain::TakeGround(const Vector3 &origin) const {
     auto ground = std::make_unique<Ground>();
-    const Vector3 way = stream_.GetOrigin() - origin;
+    const Vector3 displacement = stream_.GetOrigin() - origin;
     for (const ChunkLod *chunk : stream_.GetActive())
-        ground->fields.emplace_back(chunk->GetData().ground, way + chunk->GetHome());
+        ground->fields.emplace_back(chunk->GetData().ground, displacement + chunk->GetHome());
     return ground;
 }
 

@@ -22,11 +22,11 @@ Shape Turned(const std::vector<Vector2> &outline, int columns) {
     const int rows = int(outline.size()) - 1;
     return Shape::Grid(columns, rows, [&](float u, float v) {
         const int row = int(std::lround(v * float(rows)));
-        const Vector2 way = outline[size_t(std::min(row + 1, rows))] - outline[size_t(std::max(row - 1, 0))];
+        const Vector2 displacement = outline[size_t(std::min(row + 1, rows))] - outline[size_t(std::max(row - 1, 0))];
         const Vector3 out = {std::cos(kTurn * u), 0, std::sin(kTurn * u)};
         const auto [radius, height] = std::pair(outline[size_t(row)].x, outline[size_t(row)].y);
         return ShapeVertex{.position = out * radius + Vector3{0, height, 0},
-                           .normal = (out * -way.y + Vector3{0, way.x, 0}).Normalized()};
+                           .normal = (out * -displacement.y + Vector3{0, displacement.x, 0}).Normalized()};
     });
 }
 

@@ -188,16 +188,16 @@ Sole PlaceFoot(const Gait &gait, float phase) {
     if (gait.stride == 0) return {0, {0, kAnkle}};
     const float heelUp = -0.75f, toesUp = 0.35f;
     if (phase < gait.grounded) {
-        const float way = phase / gait.grounded, at = half * (1 - 2 * way);
-        const float pitch = toesUp * Ramp(0.16f, 0, way) + heelUp * Ramp(0.6f, 1, way);
+        const float part = phase / gait.grounded, at = half * (1 - 2 * part);
+        const float pitch = toesUp * Ramp(0.16f, 0, part) + heelUp * Ramp(0.6f, 1, part);
         const float pivot = pitch > 0 ? kHeel : kToes, c = std::cos(pitch), s = std::sin(pitch);
         return {pitch, {at + pivot - pivot * c - kAnkle * s, kAnkle * c - pivot * s}};
     }
-    const float way = (phase - gait.grounded) / (1 - gait.grounded), smooth = Ramp(0, 1, way);
+    const float part = (phase - gait.grounded) / (1 - gait.grounded), smooth = Ramp(0, 1, part);
     const Sole from = PlaceFoot(gait, std::nextafter(gait.grounded, 0.f)), to = PlaceFoot(gait, 0);
     return {std::lerp(from.pitch, to.pitch, smooth),
             {std::lerp(from.ankle.x, to.ankle.x, smooth),
-             std::lerp(from.ankle.y, to.ankle.y, way) + gait.lift * std::sin(kTurn / 2 * std::pow(way, 0.8f))}};
+             std::lerp(from.ankle.y, to.ankle.y, part) + gait.lift * std::sin(kTurn / 2 * std::pow(part, 0.8f))}};
 }
 
 class Motion {

@@ -10,15 +10,15 @@ constexpr Vector3 kGlow = {1, 0.68f, 0.36f};
 // The inside of a sphere: blue at the top, warm at the horizon and even more around the sun, with sunlit clouds.
 Vector3 GetSky(float u, float v) {
     const float up = std::cos(kTurn / 2 * v), around = std::sin(kTurn / 2 * v);
-    const Vector3 way = {around * std::cos(kTurn * u), up, around * std::sin(kTurn * u)};
-    const float sun = std::max(way.Dot(kToSun.Normalized()), 0.f);
+    const Vector3 direction = {around * std::cos(kTurn * u), up, around * std::sin(kTurn * u)};
+    const float sun = std::max(direction.Dot(kToSun.Normalized()), 0.f);
     const auto mix = [](const Vector3 &from, const Vector3 &to, float share) { return from + (to - from) * share; };
 
     Vector3 sky = mix(mix(kHorizon, kMiddle, Ramp(0, 0.24f, up)), kZenith, Ramp(0.1f, 0.8f, up));
     sky = mix(sky, kGlow, 0.75f * std::pow(sun, 6.f) * Ramp(0.7f, 0, up));
 
     // The clouds are on a plane high above, so that they get denser towards the horizon.
-    const float x = way.x / std::max(up + 0.12f, 0.05f), z = way.z / std::max(up + 0.12f, 0.05f);
+    const float x = direction.x / std::max(up + 0.12f, 0.05f), z = direction.z / std::max(up + 0.12f, 0.05f);
     float cloud = 0;
     for (const float size : {1.f, 2.f, 4.f, 8.f, 16.f}) cloud += Noise(0.9f * size * x + 7, 1.5f * size * z + 3) / size;
     const float cover = Ramp(0.1f, 0.75f, cloud) * Ramp(0.03f, 0.16f, up);

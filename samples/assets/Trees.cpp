@@ -56,9 +56,9 @@ std::string PaintBlades(int blades, float width, int blossoms, const Vector3 &co
         for (int blade = 0; blade < blades; ++blade) {
             const float side = float(blade) / float(blades - 1) - 0.5f,
                         height = 0.8f + 0.16f * std::sin(float(blade) * 2.4f);
-            const float way = up / height, half = width * (1 - way * way * way);
+            const float part = up / height, half = width * (1 - part * part * part);
             // Leave out the tip where it is thinner than a pixel, because it would look like a row of dots.
-            if (half > 0.5f / 64) inside = std::max(inside, half - std::abs(across - side * (0.16f + 0.76f * way)));
+            if (half > 0.5f / 64) inside = std::max(inside, half - std::abs(across - side * (0.16f + 0.76f * part)));
             if (blade < blossoms)
                 flower = std::max(flower, 0.075f - std::hypot(across - side * 0.8f, up - 0.9f * height));
         }

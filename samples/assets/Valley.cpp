@@ -98,10 +98,10 @@ public:
     void AddRocks() {
         for (int i = 0; i < 34; ++i) {
             const float angle = kTurn * (float(i) + 0.6f * Roll()) / 34, size = 0.35f + 0.55f * Roll();
-            const Vector2 way = {std::cos(angle), std::sin(angle)};
+            const Vector2 direction = {std::cos(angle), std::sin(angle)};
             float reach = 2;
-            while (GetPondDistance(kPond.x + way.x * reach, kPond.y + way.y * reach) < 1.07f) reach += 0.05f;
-            AddModel("land/rock.gim", kPond.x + way.x * reach, kPond.y + way.y * reach, size, kShaded);
+            while (GetPondDistance(kPond.x + direction.x * reach, kPond.y + direction.y * reach) < 1.07f) reach += 0.05f;
+            AddModel("land/rock.gim", kPond.x + direction.x * reach, kPond.y + direction.y * reach, size, kShaded);
         }
     }
     // Dense in the middle of the valley and sparse farther out.

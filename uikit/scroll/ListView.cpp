@@ -139,8 +139,8 @@ float ListView::getScrolled() const {
 
 void ListView::setScrolled(float scrolled) {
     const Vec2 lowest = getLowestPosition();
-    const float way = std::clamp(scrolled, 0.f, isHorizontal() ? -lowest.x : -lowest.y) - getScrolled();
-    if (std::isfinite(way)) shiftInnerContainer(isHorizontal() ? Vec2{-way, 0} : Vec2{0, way});
+    const float distance = std::clamp(scrolled, 0.f, isHorizontal() ? -lowest.x : -lowest.y) - getScrolled();
+    if (std::isfinite(distance)) shiftInnerContainer(isHorizontal() ? Vec2{-distance, 0} : Vec2{0, distance});
 }
 
 ListView::Place ListView::findNow(const Place &before) const {
@@ -175,8 +175,8 @@ float ListView::findScrolled(const std::vector<Place> &before, Touched touched, 
     const bool isSeen = landmark != before.end() && landmark->start < scrolled + getLength();
     const bool hasLeft = touched != before.end() && !touched->item;
     if ((!isSeen || hasLeft) && landmark != before.begin()) --landmark;
-    const float way = findNow(*landmark).start - landmark->start;
-    if (touched == before.end()) return scrolled + way;
+    const float distance = findNow(*landmark).start - landmark->start;
+    if (touched == before.end()) return scrolled + distance;
 
     // Content that appears above the touched item pushes it down. When that content disappears, the item moves up
     // again, but never higher than where it was touched. If the item shrinks or is removed, the content there is shown
@@ -184,8 +184,8 @@ float ListView::findScrolled(const std::vector<Place> &before, Touched touched, 
     const Place now = findNow(*touched);
     const bool isLower = now.end - now.start < touched->end - touched->start;
     const float held = std::min(_pushed, 0.f);
-    if (now.item) _pushed += now.start - touched->start - way;
-    return (isLower ? std::min(scrolled, touched->start) : scrolled) + way + std::min(_pushed, 0.f) - held;
+    if (now.item) _pushed += now.start - touched->start - distance;
+    return (isLower ? std::min(scrolled, touched->start) : scrolled) + distance + std::min(_pushed, 0.f) - held;
 }
 
 // --- Selection

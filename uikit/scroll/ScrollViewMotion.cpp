@@ -35,10 +35,10 @@ Vec2 ScrollView::ScrollAnimation::advance(float interval) {
     elapsed += interval;
     if (isOver()) return to;
     const double time = elapsed / seconds;
-    const double way = easing == Easing::LINEAR     ? time
+    const double progress = easing == Easing::LINEAR     ? time
                        : easing == Easing::EASE_OUT ? time * (2 - time)
                                                     : time * time * (3 - 2 * time);
-    return from + (to - from) * float(way);
+    return from + (to - from) * float(progress);
 }
 
 // --- Start and stop
@@ -140,8 +140,8 @@ void ScrollView::stepGlide(float seconds) {
     const bool goesOn = speed + acceleration * after > 0 && scrollChildren(offset.x, offset.y);
     if (motion != _motionCount) return;
     if (goesOn) {
-        const Vec2 way = hidden + offset, pixel = getPixelSize();
-        _glide->hidden = {std::remainder(way.x, pixel.x), std::remainder(way.y, pixel.y)};
+        const Vec2 displacement = hidden + offset, pixel = getPixelSize();
+        _glide->hidden = {std::remainder(displacement.x, pixel.x), std::remainder(displacement.y, pixel.y)};
         shiftInnerContainer(-_glide->hidden);
         _glide->shown = _inner->getPosition();
         return;

@@ -73,9 +73,9 @@ void DetourDebugRenderer::ShowPath(const DetourMesh &mesh) {
 
     for (size_t i = 0; i < std::min(path.count - 1, kMaxShownSegments); ++i) {
         const Vector3 &from = path.corners[i], &to = path.corners[i + 1], mark = from + kAboveRibbon;
-        const Vector3 way = Vector3{to.x - from.x, 0, to.z - from.z}.Normalized(),
-                      side = Vector3{way.z, 0, -way.x} * kHalfWidth;
-        marks_.Add({mark + side, mark + way * kArrowLength, mark - side}, kMarkColor);
+        const Vector3 direction = Vector3{to.x - from.x, 0, to.z - from.z}.Normalized(),
+                      side = Vector3{direction.z, 0, -direction.x} * kHalfWidth;
+        marks_.Add({mark + side, mark + direction * kArrowLength, mark - side}, kMarkColor);
         ribbon_.Add({from + side, from - side, to + side, from - side, to + side, to - side}, kRibbonColor);
     }
     const Vector3 goal = path.corners[path.count - 1] + kAboveRibbon, across = {kHalfWidth, 0, kHalfWidth},

@@ -134,19 +134,19 @@ float PhyJoint2D::GetStrain() const {
         return std::abs(value - std::clamp(value, lower, upper));
     };
     const b2Body &a = *joint_->GetBodyA(), &b = *joint_->GetBodyB();
-    const b2Vec2 way = joint_->GetAnchorB() - joint_->GetAnchorA();
+    const b2Vec2 displacement = joint_->GetAnchorB() - joint_->GetAnchorA();
     switch (joint_->GetType()) {
     case e_revoluteJoint:
-        return way.Length();
+        return displacement.Length();
     case e_distanceJoint: {
         const auto &rod = static_cast<const b2DistanceJoint &>(*joint_);
-        return beyond(way.Length(), rod.GetMinLength(), rod.GetMaxLength());
+        return beyond(displacement.Length(), rod.GetMinLength(), rod.GetMaxLength());
     }
     case e_prismaticJoint: {
         const auto &rail = static_cast<const b2PrismaticJoint &>(*joint_);
         const b2Vec2 axis = a.GetWorldVector(rail.GetLocalAxisA());
-        const float past = beyond(b2Dot(axis, way), rail.GetLowerLimit(), rail.GetUpperLimit());
-        return std::abs(b2Cross(axis, way)) + std::abs(b.GetAngle() - a.GetAngle() - rail.GetReferenceAngle()) +
+        const float past = beyond(b2Dot(axis, displacement), rail.GetLowerLimit(), rail.GetUpperLimit());
+        return std::abs(b2Cross(axis, displacement)) + std::abs(b.GetAngle() - a.GetAngle() - rail.GetReferenceAngle()) +
                (rail.IsLimitEnabled() ? past : 0);
     }
     default:

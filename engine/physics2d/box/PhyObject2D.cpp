@@ -119,8 +119,8 @@ void PhyObject2D::SetBodyType(BodyType type) {
 
 float PhyObject2D::GetTunnelingDistance(float seconds) const {
     const float speed = body_->GetLinearVelocity().Length() + std::abs(body_->GetAngularVelocity()) * reach_;
-    const float way = speed * seconds;
-    return way > thickness_ ? way : 0;
+    const float distance = speed * seconds;
+    return distance > thickness_ ? distance : 0;
 }
 
 void PhyObject2D::BeginStep() {
@@ -130,9 +130,9 @@ void PhyObject2D::BeginStep() {
 }
 
 bool PhyObject2D::EndStep() {
-    const float way = b2Distance(body_->GetWorldCenter(), trail_.centre);
-    trail_.stableSteps = way <= kMaxStableMovement ? std::min(trail_.stableSteps + 1, kStableSteps) : 0;
-    trail_.unstableSteps = way <= kMinUnstableMovement ? 0 : trail_.unstableSteps + 1;
+    const float distance = b2Distance(body_->GetWorldCenter(), trail_.centre);
+    trail_.stableSteps = distance <= kMaxStableMovement ? std::min(trail_.stableSteps + 1, kStableSteps) : 0;
+    trail_.unstableSteps = distance <= kMinUnstableMovement ? 0 : trail_.unstableSteps + 1;
     return body_->GetLinearVelocity().IsValid() && std::isfinite(body_->GetAngle() + body_->GetAngularVelocity()) &&
            (IsStable() || (IsWithin(GetPosition(), kMaxCoordinate) && trail_.unstableSteps < kStableSteps));
 }

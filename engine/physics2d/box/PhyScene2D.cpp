@@ -244,12 +244,12 @@ static b2Vec2 GetNormal(const b2Contact &contact, const b2Body &from) {
 
 // Whether a body cannot move in this direction, because something static or kinematic is in the way, directly or behind
 // a row of other bodies.
-static bool IsBlocked(const b2Body &pushed, const b2Vec2 &way) {
+static bool IsBlocked(const b2Body &pushed, const b2Vec2 &direction) {
     std::vector<const b2Body *> row{&pushed};
     for (size_t i = 0; i < row.size(); ++i) {
         for (const b2ContactEdge *edge = row[i]->GetContactList(); edge; edge = edge->next) {
             if (edge->contact->GetManifold()->pointCount == 0) continue; // they do not touch, or one is a sensor
-            if (b2Dot(GetNormal(*edge->contact, *row[i]), way) < 0.5f) continue;
+            if (b2Dot(GetNormal(*edge->contact, *row[i]), direction) < 0.5f) continue;
             if (edge->other->GetType() != b2_dynamicBody) return true;
             if (std::ranges::find(row, edge->other) == row.end()) row.push_back(edge->other);
         }
@@ -265,8 +265,8 @@ static void LimitPush(b2Contact &contact, const b2Body &press, const b2Body &pus
     b2WorldManifold world;
     contact.GetWorldManifold(&world);
     const float excess = -*std::min_element(world.separations, world.separations + manifold.pointCount) - kMaxPushDepth;
-    const b2Vec2 way = GetNormal(contact, press);
-    if (excess <= 0 || b2Dot(way, gravity) < -0.7f * gravity.Length() || !IsBlocked(pushed, way)) return;
+    const b2Vec2 direction = GetNormal(contact, press);
+    if (excess <= 0 || b2Dot(direction, gravity) < -0.7f * gravity.Length() || !IsBlocked(pushed, direction)) return;
     const bool isOfB = manifold.type == b2Manifold::e_faceB; // whether localPoint is on the surface of B
     const b2Body &body = *(isOfB ? contact.GetFixtureB() : contact.GetFixtureA())->GetBody();
     manifold.localPoint += (isOfB ? excess : -excess) * body.GetLocalVector(world.normal);

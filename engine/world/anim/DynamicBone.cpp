@@ -59,15 +59,15 @@ const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld
 }
 
 bool DynamicBone::IsTeleport(const Matrix &to, float seconds) {
-    const Vector3 way = to.GetRow(3) - parentWorld_.GetRow(3), travelled = travel_ * seconds;
-    if (seconds > 0) travel_ = way / seconds;
+    const Vector3 displacement = to.GetRow(3) - parentWorld_.GetRow(3), travelled = travel_ * seconds;
+    if (seconds > 0) travel_ = displacement / seconds;
     float likeness = 0, whole = 0; // a turn by 60 degrees leaves two thirds
     for (int axis = 0; axis < 3; ++axis) {
         const Vector3 before = parentWorld_.GetRow(axis), after = to.GetRow(axis);
         likeness += before.Dot(after), whole += before.Length() * after.Length();
     }
     return likeness * 3 < whole * 2 ||
-           (way.Length() > travelled.Length() && (way - travelled).Length() > kTeleportDistance);
+           (displacement.Length() > travelled.Length() && (displacement - travelled).Length() > kTeleportDistance);
 }
 
 // The parent's gradient is the opposite.

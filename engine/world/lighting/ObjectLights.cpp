@@ -36,9 +36,9 @@ void AddLight(DynamicGiMap::Cube &cube, const render::ILightBase &light, const V
     const float square = toLight.Dot(toLight);
     if (!std::isnormal(square)) return;
     const math3d::Color &color = light.GetDiffuse();
-    for (size_t side = 0; const float way : {toLight.x, toLight.y, toLight.z}) {
-        Vector3 &lit = cube[side + (way < 0)];
-        lit = lit + Vector3{color.r, color.g, color.b} * (intensity * way * way / square);
+    for (size_t side = 0; const float component : {toLight.x, toLight.y, toLight.z}) {
+        Vector3 &lit = cube[side + (component < 0)];
+        lit = lit + Vector3{color.r, color.g, color.b} * (intensity * component * component / square);
         side += 2;
     }
 }

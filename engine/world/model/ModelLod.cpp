@@ -37,9 +37,9 @@ void ModelLod::EnterScene(IScene &scene) {
 void ModelLod::OnMoved() const {
     Scene *scene = Scene::Of(model_.GetScene());
     if (!scene) return;
-    const math3d::Vector3 way = model_.GetSpaceNode()->GetWorldPosition() - place_;
+    const math3d::Vector3 displacement = model_.GetSpaceNode()->GetWorldPosition() - place_;
     const float tolerance = LODGroup::GetTolerance(distances_);
-    if (way.Dot(way) > tolerance * tolerance) scene->GetLODGroup().ChooseSoon(model_);
+    if (displacement.Dot(displacement) > tolerance * tolerance) scene->GetLODGroup().ChooseSoon(model_);
 }
 
 void ModelLod::SetDistances(std::optional<float> farAway, std::optional<float> invisible) {

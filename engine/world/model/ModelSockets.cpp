@@ -42,9 +42,9 @@ bool Model::GetAttachmentMatrix(Mode mode, uint16_t index, math3d::Matrix &out) 
     uint32_t own = index;
     const MeshMotion *motion = LocateSocket(own)->GetMotion();
     if (const ITrack *track = motion ? motion->GetSocketTrack(own) : nullptr) {
-        math3d::Matrix way;
-        track->GetMatrix(way);
-        math3d::Multiply(way, out, out);
+        math3d::Matrix transform;
+        track->GetMatrix(transform);
+        math3d::Multiply(transform, out, out);
     }
     return true;
 }

@@ -24,8 +24,8 @@ float LODGroup::GetTolerance(const LodDistances &distances) {
 }
 
 bool LODGroup::IsTooFar(const math3d::Vector3 &eye) const {
-    const math3d::Vector3 way = eye - eye_;
-    return way.Dot(way) > tolerance_ * tolerance_;
+    const math3d::Vector3 displacement = eye - eye_;
+    return displacement.Dot(displacement) > tolerance_ * tolerance_;
 }
 
 template <class Choose>

@@ -42,8 +42,8 @@ void EnableGpuSkin(Flag enable) { World::Instance().EnableGpuSkin(enable); }
 void EnableShadowMap(Flag enable) { World::Instance().EnableShadowMap(enable); }
 
 template <auto setting>
-void SetSort(uint32_t way) {
-    g_worldSettings.*setting = TransparentSort(way);
+void SetSort(uint32_t order) {
+    g_worldSettings.*setting = TransparentSort(order);
 }
 
 template <bool show>

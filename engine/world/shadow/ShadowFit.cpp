@@ -44,12 +44,12 @@ AABB SeenFrom(const Matrix &orientation, AABB box, const Matrix &light) {
 
 Vector3 ToWholeTexels(const Vector3 &wanted, const Vector3 &last, const Matrix &orientation, const Vector3 &half) {
     const double texels[] = {2.0 * half.x / kMinTexels, 2.0 * half.y / kMinTexels, 2.0 * half.z / kMinTexels};
-    const Vector3 way = wanted - last;
-    if (!std::isfinite(way.Dot(way))) return wanted;
+    const Vector3 displacement = wanted - last;
+    if (!std::isfinite(displacement.Dot(displacement))) return wanted;
     Vector3 center = last;
     for (const int axis : {0, 1, 2}) {
         const Vector3 along = orientation.GetRow(axis);
-        center += along * float(std::round(way.Dot(along) / texels[axis]) * texels[axis]);
+        center += along * float(std::round(displacement.Dot(along) / texels[axis]) * texels[axis]);
     }
     return center;
 }

@@ -226,8 +226,8 @@ class TurnHandle final : public AxisHandle {
         constexpr float kMinOpening = 0.1f; // ratio of the axes of the ellipse on the screen
         const Vector3 sight = GetSight(GetOrigin()).Normalized(), radius = caught_ - GetOrigin();
         if (std::abs(sight.Dot(axis)) < kMinOpening) { // seen from the side, the circle rolls with the pointer
-            const Vector3 way = sight.Cross(axis).Normalized() * (radius.Dot(sight) > 0 ? -1.f : 1.f);
-            return FindAlong(pixel, caught_, way) / GetSize();
+            const Vector3 direction = sight.Cross(axis).Normalized() * (radius.Dot(sight) > 0 ? -1.f : 1.f);
+            return FindAlong(pixel, caught_, direction) / GetSize();
         }
         // Direction in which the plane through the camera, the center and the pixel intersects that of the circle.
         const auto directionOf = [&](const Vector3 &view, const Vector3 &offset) {

@@ -35,10 +35,10 @@ void MotionTrack::SetMotion(float start, float end, const MotionTiming &timing) 
 }
 
 void StraightTrack::SetLine(const TrackLineParams &line) {
-    const Vector3 way = line.end - line.start;
+    const Vector3 displacement = line.end - line.start;
     start_ = line.start;
-    direction_ = way.Length() > math3d::kTolerance ? way.Normalized() : Vector3{};
-    SetMotion(0, way.Length(), line.timing);
+    direction_ = displacement.Length() > math3d::kTolerance ? displacement.Normalized() : Vector3{};
+    SetMotion(0, displacement.Length(), line.timing);
 }
 
 // --- Translation and line
@@ -52,10 +52,10 @@ bool TrackTranslate::Init(const TrackParams &params) {
 }
 
 void TrackTranslate::GetMotion(float time, Transform &motion) {
-    const Vector3 way = direction_ * motion_.Evaluate(time);
-    motion.position = start_ + way;
+    const Vector3 displacement = direction_ * motion_.Evaluate(time);
+    motion.position = start_ + displacement;
     if (!orientation_.facesForward) return;
-    motion.rotation.MakeDirectionRoll(way, 0);
+    motion.rotation.MakeDirectionRoll(displacement, 0);
     motion.UpdateRotationFlag();
 }
 

@@ -98,13 +98,13 @@ Vector3 TrackBase::GetDisplacement(double from, double to) {
     SetTime(from);
     const Vector3 start = current_.position;
     SetTime(to);
-    const Vector3 way = current_.position - start;
+    const Vector3 displacement = current_.position - start;
     SetTime(now);
-    return way;
+    return displacement;
 }
 
-void TrackBase::FaceForward(const Vector3 &way) {
-    if (!way.IsZero()) forward_ = way.Normalized();
+void TrackBase::FaceForward(const Vector3 &displacement) {
+    if (!displacement.IsZero()) forward_ = displacement.Normalized();
     const Vector3 ownUp = current_.rotation.GetRow(1), upBySide = forward_.Cross(current_.rotation.GetRow(0));
     // An axis cannot be kept if the motion is parallel to it.
     const bool takesOwnUp = orientation_.keepsUp ? !forward_.Cross(ownUp).IsZero() : upBySide.IsZero();

@@ -121,7 +121,7 @@ protected:
 private:
     bool Step();
     bool Advance();
-    void FaceForward(const math3d::Vector3 &way);
+    void FaceForward(const math3d::Vector3 &displacement);
     // Returns the vector between the positions at two times.
     math3d::Vector3 GetDisplacement(double from, double to);
     void ComputeLoopDelta();

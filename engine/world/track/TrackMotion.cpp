@@ -11,20 +11,20 @@ namespace kivo::world {
 MotionType TrackMotion::Setup(float start, float end, const MotionTiming &timing) {
     *this = {};
     start_ = start;
-    const float way = end - start, time = timing.duration;
-    const bool moves = std::abs(way) >= math3d::kTolerance && time > math3d::kTolerance && std::isfinite(2 * time);
+    const float distance = end - start, time = timing.duration;
+    const bool moves = std::abs(distance) >= math3d::kTolerance && time > math3d::kTolerance && std::isfinite(2 * time);
     if (!moves || timing.type == MotionType::None) return type_;
 
     type_ = timing.type;
     playMode_ = timing.playMode;
     duration_ = playMode_ == PlayMode::PingPong ? 2 * time : time;
     if (type_ == MotionType::Steady) {
-        velocity_ = way / time;
+        velocity_ = distance / time;
     } else if (type_ == MotionType::Accelerated) {
         velocity_ = timing.speed / 1000;
-        acceleration_ = 2 * (way - velocity_ * time) / (time * time);
+        acceleration_ = 2 * (distance - velocity_ * time) / (time * time);
     } else if (type_ == MotionType::Swing) {
-        velocity_ = way / 2;
+        velocity_ = distance / 2;
     }
     return type_;
 }

@@ -36,15 +36,15 @@ public:
     // Adds the difference between `base` and `other`, multiplied by `t`.
     void Add(TransInfo &to, const TransInfo &base, const TransInfo &other, float t) {
         if (to.eulerOrder | base.eulerOrder | other.eulerOrder) [[unlikely]] {
-            TransInfo way = other;
-            TransInfoAdd(way, base, -1, false);
-            return TransInfoAdd(to, way, t, true);
+            TransInfo difference = other;
+            TransInfoAdd(difference, base, -1, false);
+            return TransInfoAdd(to, difference, t, true);
         }
         const Float4 turnBack = std::bit_cast<Float4>(base.rotation) * Float4{-1, -1, -1, 1};
-        auto way = std::bit_cast<math3d::Quaternion>(Product(turnBack, std::bit_cast<Float4>(other.rotation)));
-        if (t < 1) way = Slerp({}, way, t);
+        auto difference = std::bit_cast<math3d::Quaternion>(Product(turnBack, std::bit_cast<Float4>(other.rotation)));
+        if (t < 1) difference = Slerp({}, difference, t);
         to.position += (other.position - base.position) * t;
-        to.rotation = Unit(Product(std::bit_cast<Float4>(to.rotation), std::bit_cast<Float4>(way)));
+        to.rotation = Unit(Product(std::bit_cast<Float4>(to.rotation), std::bit_cast<Float4>(difference)));
         to.scale += (other.scale - base.scale) * t;
     }
 

@@ -15,20 +15,20 @@ public:
 
     // The same viewpoint in the local space of `space`.
     Viewpoint From(const Transform &space) const {
-        if (hasPlace_ == 0) return {Unscaled(TurnedBack(way_, space.rotation), space.scale), 0};
-        return {space.InverseTransformPoint(way_ * -1) * -1, 1};
+        if (hasPosition_ == 0) return {Unscaled(TurnedBack(vector_, space.rotation), space.scale), 0};
+        return {space.InverseTransformPoint(vector_ * -1) * -1, 1};
     }
     // A vector that points sideways on the screen, as seen from here, for a line through `point`. It is not normalized,
     // and is zero if the line is seen end-on. Hot path.
     math3d::Vector3 GetSide(const math3d::Vector3 &point, const math3d::Vector3 &direction) const {
-        return (point * hasPlace_ + way_).Cross(direction);
+        return (point * hasPosition_ + vector_).Cross(direction);
     }
 
 private:
-    Viewpoint(const math3d::Vector3 &way, float hasPlace) : way_(way), hasPlace_(hasPlace) {}
+    Viewpoint(const math3d::Vector3 &vector, float hasPosition) : vector_(vector), hasPosition_(hasPosition) {}
 
-    math3d::Vector3 way_; // from the camera to the origin, or the viewing direction
-    float hasPlace_ = 0;  // 1 for a position, 0 for a direction
+    math3d::Vector3 vector_; // from the camera to the origin, or the viewing direction
+    float hasPosition_ = 0;  // 1 for a position, 0 for a direction
 };
 
 } // namespace kivo::world

@@ -176,10 +176,10 @@ Vector2 LeadingExFx::GetDetour(const Ribbon &ribbon, float position, float dista
 
 // Cuts the ribbon off where it extends beyond the start or the end.
 void LeadingExFx::FindPoints(const Ribbon &ribbon) {
-    const Vector3 way = end_ - start_;
-    const float distance = way.Length(), density = float(density_);
+    const Vector3 displacement = end_ - start_;
+    const float distance = displacement.Length(), density = float(density_);
     math3d::Matrix3 frame;
-    frame.MakeDirectionRoll(way, ribbon.angle);
+    frame.MakeDirectionRoll(displacement, ribbon.angle);
     const float first = std::ceil(std::max(ribbon.head - 1, 0.f) * density);
     const float count = std::floor(std::min(ribbon.head, ribbon.length) * density) - first + 1;
 
@@ -189,7 +189,7 @@ void LeadingExFx::FindPoints(const Ribbon &ribbon) {
     for (float i = 0; i < std::min(count, density + 1); ++i) {
         const float position = std::clamp(ribbon.head - (first + i) / density, 0.f, 1.f);
         const auto [x, y] = GetDetour(ribbon, position, distance);
-        points_.push_back({start_ + way * position + frame.GetRow(0) * x + frame.GetRow(1) * y, position});
+        points_.push_back({start_ + displacement * position + frame.GetRow(0) * x + frame.GetRow(1) * y, position});
     }
     if (ribbon.length > ribbon.head) points_.push_back({start_, 0});
 }

@@ -90,7 +90,7 @@ float PolyTubeExFx::GetBend(const Node &newer, const Node &older) const {
 
 void PolyTubeExFx::Follow(const Transform &placement, float step) {
     const Record &record = GetRecord<Record>();
-    const Vector3 way = placement.position - lastPlacement_.position, throughAir = way + record.windStrength * step;
+    const Vector3 displacement = placement.position - lastPlacement_.position, throughAir = displacement + record.windStrength * step;
     const Vector3 axis = GetAxis(placement);
     if (throughAir.IsZero() && axis.Dot(GetAxis(lastPlacement_)) >= kUnturned) return;
 
@@ -99,7 +99,7 @@ void PolyTubeExFx::Follow(const Transform &placement, float step) {
                  .direction = axis,
                  .width = record.width * placement.scale.x,
                  .age = 0};
-    if (record.alignment != kFacesCamera) node.velocity += axis * ((1 - axis.Dot(way)) * record.centrifuge);
+    if (record.alignment != kFacesCamera) node.velocity += axis * ((1 - axis.Dot(displacement)) * record.centrifuge);
     while (nodes_.GetCount() < 2) nodes_.Add(node);
     nodes_.GetNewest() = node;
 
