@@ -21,15 +21,15 @@ bool GLES2VertexFormat::Initialize(const StreamAssignment &assignment) {
     uint32_t streams = 0; // one bit for each stream in use
     for (uint32_t i = 0; i < elements.GetCount(); ++i) {
         const VertexElement &element = elements[i];
-        const StreamAssignment::Assign &place = assignment.GetAssign(i);
+        const StreamAssignment::Assign &assign = assignment.GetAssign(i);
         attributes_.push_back({.semantic = element.GetSemantic(),
-                               .stream = place.stream,
-                               .offset = place.offset,
+                               .stream = assign.stream,
+                               .offset = assign.offset,
                                .count = GLint(element.GetCount()),
                                .type = ToGL(element.GetType()),
                                .normalized = element.IsNormalized(),
-                               .instanceData = assignment.GetStream(place.stream).instanceData});
-        streams |= 1u << place.stream;
+                               .instanceData = assignment.GetStream(assign.stream).instanceData});
+        streams |= 1u << assign.stream;
     }
     streamCount_ = uint32_t(std::popcount(streams));
     vertexSize_ = assignment.GetVertexSize();

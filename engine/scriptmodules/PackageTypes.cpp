@@ -57,8 +57,8 @@ bool AddMember(KpkRawWriter &self, const char *name, Bytes data) {
     return self.Add(GetMemberName(name), GetBytes(data));
 }
 Ref GetMemberPlace(KpkRawWriter &self, const char *name) {
-    auto place = self.GetInfoFromIndex(GetMemberName(name));
-    return place ? MakeTuple(place->offset, place->size) : Ref::Share(Py_None);
+    auto found = self.GetInfoFromIndex(GetMemberName(name));
+    return found ? MakeTuple(found->offset, found->size) : Ref::Share(Py_None);
 }
 
 constexpr Methods<KpkRawWriter> kWriterMethods = {

@@ -29,10 +29,10 @@ std::vector<TextRange> BreakRows(std::string_view text, int width, Font font) {
     return rows;
 }
 
-// Returns the scroll position nearest to `scrolled` at which `length` pixels from `place` on are visible, and no more
+// Returns the scroll position nearest to `scrolled` at which `length` pixels from `position` on are visible, and no more
 // than necessary is empty.
-int ScrollIntoView(int scrolled, int place, int length, int whole, int seen) {
-    return std::max(std::min({std::max(scrolled, place + length - seen), place, whole - seen}), 0);
+int ScrollIntoView(int scrolled, int position, int length, int whole, int seen) {
+    return std::max(std::min({std::max(scrolled, position + length - seen), position, whole - seen}), 0);
 }
 
 } // namespace

@@ -61,7 +61,7 @@ TextView::Extent TextView::GetExtent(Axis axis) const {
     return {int(lineStarts_.size()), std::max(height / style_.font.GetLineHeight(), 1)};
 }
 
-void TextView::ScrollTo(Axis axis, int place) { scrolled_[axis] = std::clamp(place, 0, GetExtent(axis).Spare()); }
+void TextView::ScrollTo(Axis axis, int position) { scrolled_[axis] = std::clamp(position, 0, GetExtent(axis).Spare()); }
 
 Rect TextView::GetTrack(Axis axis) const {
     if (axis == Across) return {area.left, area.bottom - kBarWidth, area.right - kBarWidth, area.bottom};

@@ -36,7 +36,7 @@ private:
     };
     Extent GetExtent(Axis axis) const;
     int GetScrolled(Axis axis) const { return std::min(scrolled_[axis], GetExtent(axis).Spare()); }
-    void ScrollTo(Axis axis, int place);
+    void ScrollTo(Axis axis, int position);
     void ScrollBy(Axis axis, int distance) { ScrollTo(axis, GetScrolled(axis) + distance); }
     Rect GetTrack(Axis axis) const;
     Rect GetThumb(Axis axis) const;

@@ -68,7 +68,7 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     slot.frame = JoinFrame(slot);
     slot.pace = {};
     slot.isRunning = slot.isFadedOut = slot.isAudible = false;
-    slot.place = 0;
+    slot.position = 0;
     ++busyCount_;
     if (slot.source) Begin(slot);
 
@@ -325,7 +325,7 @@ void ChannelTable::ApplyFrameChanges() {
         const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
         if (state != AL_INITIAL && state != AL_PAUSED) continue;
         if (slot.frame != asked) isReady = IsReady(asked = slot.frame);
-        if (!isReady || (slot.stream && state == AL_INITIAL && !slot.stream->GoTo(slot.source, slot.place))) continue;
+        if (!isReady || (slot.stream && state == AL_INITIAL && !slot.stream->GoTo(slot.source, slot.position))) continue;
         alSourcePlay(slot.source);
         slot.isRunning = true;
     }
@@ -353,10 +353,10 @@ void ChannelTable::SyncWithMixer() {
         slot.isAudible = isPlaying && (passed > 0 ? !slot.isFadedOut : slot.isAudible);
         if (slot.isRunning && (isPlaying || state == AL_PAUSED)) { // paused by the mixer, after a block
             slot.pace.Advance(isPlaying ? passed : std::min<uint64_t>(passed, Mixer::kBlockFrames));
-            if (slot.stream) slot.place = slot.stream->GetPosition(slot.source);
+            if (slot.stream) slot.position = slot.stream->GetPosition(slot.source);
             slot.isRunning = isPlaying;
         } else if (slot.isRunning) {
-            slot.place += double(passed) * slot.pace.GetSpeed();
+            slot.position += double(passed) * slot.pace.GetSpeed();
         }
         ApplyPosition(slot);
         const double ratio = double(slot.sound->rate) / Mixer::kRate;

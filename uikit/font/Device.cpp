@@ -42,11 +42,11 @@ std::optional<SetText> setText(std::string_view text, const FontDefinition &defi
 
 } // namespace
 
-std::vector<LetterPlace> Device::measureText(std::string_view text, const FontDefinition &definition) {
+std::vector<LetterPosition> Device::measureText(std::string_view text, const FontDefinition &definition) {
     std::optional<SetText> set = setText(text, definition);
     if (!set) return {};
     const auto lineHeight = float(set->font->getFontMaxHeight());
-    std::vector<LetterPlace> places;
+    std::vector<LetterPosition> places;
     for (const TextCell &cell : set->cells) {
         const Rect area(cell.pen.x, set->size.height - cell.pen.y - lineHeight, cell.isHidden ? 0 : cell.advance,
                         lineHeight);

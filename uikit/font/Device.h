@@ -14,7 +14,7 @@ public:
     // empty if the text is empty, invalid or too large for a texture.
     static TextPicture getTextureDataForText(std::string_view text, const FontDefinition &definition);
     // Positions of the text's code units in that picture, in pixels. Nothing is drawn, so the text may have any size.
-    static std::vector<LetterPlace> measureText(std::string_view text, const FontDefinition &definition);
+    static std::vector<LetterPosition> measureText(std::string_view text, const FontDefinition &definition);
 };
 
 } // namespace cocos2d

@@ -32,7 +32,7 @@ struct TextBox {
 };
 
 // Position of one code unit in a finished text, with y up.
-struct LetterPlace {
+struct LetterPosition {
     Rect cell;                     // from the pen to the end of its advance, and as high as its line
     std::optional<float> inkRight; // right edge of the visible letter; empty for a blank
 };

@@ -111,7 +111,7 @@ public:
     // and for a system font.
     Sprite *getLetter(int index);
     // One entry for each code unit; empty for markup. Creates no sprites, and for a system font no texture.
-    std::vector<LetterPlace> getLetterPlaces();
+    std::vector<LetterPosition> getLetterPositions();
     // Both refer to the last layout. getClickEvent() returns the name of the run at `point`, or an empty string.
     std::string getClickEvent(const Vec2 &point) const;
     Vec2 getLastCharPosition() const;

@@ -119,8 +119,8 @@ Sprite *Label::getLetter(int index) {
     return sprite;
 }
 
-std::vector<LetterPlace> Label::getLetterPlaces() {
-    std::vector<LetterPlace> places;
+std::vector<LetterPosition> Label::getLetterPositions() {
+    std::vector<LetterPosition> places;
     if (!_fontAtlas) {
         places = Device::measureText(_settings.text, describeSystemText());
     } else if (!_settings.richMode) {

@@ -64,7 +64,7 @@ void TextFieldTTF::showComposition(std::string_view text) {
 }
 
 std::optional<Rect> TextFieldTTF::findCaretInside() {
-    const std::vector<LetterPlace> places = getLetterPlaces();
+    const std::vector<LetterPosition> places = getLetterPositions();
     if (places.empty()) return {};
     const Rect &cell = hasText() ? places.back().cell : places.front().cell;
     return Rect(hasText() ? cell.getMaxX() : cell.getMinX() - 1, cell.getMinY(), 0, cell.size.height);

@@ -29,7 +29,7 @@ bool isSecondOfPair(char16_t unit) { return (unit & 0xFC00) == 0xDC00; }
 
 // Returns the end of a row that starts at `first` and has `room` points left: the first letter whose visible part does
 // not fit. Blanks always fit. If the advances of the remaining text fit, all of it fits.
-size_t findRowEnd(std::u16string_view text, std::span<const LetterPlace> places, size_t first, float room) {
+size_t findRowEnd(std::u16string_view text, std::span<const LetterPosition> places, size_t first, float room) {
     std::optional<size_t> firstInkOut;
     bool isAdvanceOut = false;
     float origin = places[first].cell.getMinX();
@@ -94,7 +94,7 @@ void RichRows::addText(RichElementText &element) {
 void RichRows::addWrapped(RichElementText &element, const LabelFont &font, Label &whole) {
     std::u16string text;
     StringUtils::UTF8ToUTF16(element.getText(), text);
-    const std::vector<LetterPlace> places = whole.getLetterPlaces();
+    const std::vector<LetterPosition> places = whole.getLetterPositions();
     if (text.empty() || places.size() != text.size()) return addLabel(element, whole);
 
     for (size_t first = 0;; addNewLine()) {

@@ -223,7 +223,7 @@ void DrawNode::draw(IRenderer *renderer, const Mat4 &transform, uint32_t) {
 bool DrawNode::drawsAt(const Vec2 &nodePoint) const {
     const Batch &filled = _batches[kTriangles];
     for (size_t first = 0; first < filled.count; first += 3)
-        if (const auto place = sampleTriangle(&filled.vertices[first], nodePoint); place && place->length() <= 1)
+        if (const auto found = sampleTriangle(&filled.vertices[first], nodePoint); found && found->length() <= 1)
             return true;
     return false;
 }

@@ -27,12 +27,12 @@ void AtlasNode::setItems(std::span<const int> items) {
         return side / step >= 1 ? int(std::min<float>(side / step, INT16_MAX)) : 0;
     };
     const int columns = fit(picture.size.width, cell.width), rows = fit(picture.size.height, cell.height);
-    for (size_t place = 0; place < items.size(); ++place) {
-        if (items[place] < 0 || items[place] >= columns * rows) continue;
-        const auto column = float(items[place] % columns), row = float(items[place] / columns);
+    for (size_t index = 0; index < items.size(); ++index) {
+        if (items[index] < 0 || items[index] >= columns * rows) continue;
+        const auto column = float(items[index] % columns), row = float(items[index] / columns);
         const Rect source(picture.origin + Vec2{column * cell.width, row * cell.height}, cell);
         V3F_C4B_T2F_Quad quad;
-        quad.setCorners({{float(place) * _itemSize.width, 0}, _itemSize});
+        quad.setCorners({{float(index) * _itemSize.width, 0}, _itemSize});
         quad.setTexCoords(source, whole);
         atlas.updateQuad(quad, atlas.getTotalQuads());
     }

@@ -68,7 +68,7 @@ private:
         btScalar depth = BT_LARGE_FLOAT; // how deep the lowest point of `on` is in the ground
     };
     struct Contact {
-        btVector3 place, normal; // the position is on the body
+        btVector3 position, normal; // the position is on the body
         btScalar height;
     };
     class EdgeFilter;
@@ -153,7 +153,7 @@ void ContactFinder::Find() {
     // a pole that leans against a wall rolls off.
     for (auto corner = cornerContacts_.begin(); corner != cornerContacts_.end(); ++corner)
         for (auto other = cornerContacts_.begin(); other != corner; ++other)
-            if (other->height < corner->height && other->place.distance(corner->place) < slack_)
+            if (other->height < corner->height && other->position.distance(corner->position) < slack_)
                 std::swap(*other, *corner);
     // If the body stands on all corners of a feature, keep only the cuts that reach deeper into it than these corners.
     const auto isLevel = [&](const Contact &cut) {
@@ -179,7 +179,7 @@ void ContactFinder::Find() {
 // Whether a position is no higher than the ground under one of the body's corners.
 bool ContactFinder::IsOnGround(const btVector3 &position) const {
     return std::ranges::any_of(cornerContacts_, [&](const Contact &corner) {
-        return corner.normal.dot(position - corner.place) + corner.height <= same_;
+        return corner.normal.dot(position - corner.position) + corner.height <= same_;
     });
 }
 
@@ -318,7 +318,7 @@ btScalar ContactFinder::FindSeparation(const Triangle &triangle) const {
 // are two surfaces below each other, such as both sides of a tile, the upper one carries the body.
 bool ContactFinder::MergeWithKnown(Few<Contact> &contacts, const Contact &contact) const {
     const auto known = std::ranges::find_if(contacts, [&](const Contact &other) {
-        return IsOneSide(other, contact) && IsSame(other.place, contact.place);
+        return IsOneSide(other, contact) && IsSame(other.position, contact.position);
     });
     if (known == contacts.end()) return false;
     known->height = std::min(known->height, contact.height);
@@ -335,7 +335,7 @@ void ContactFinder::AddCornerContact(const Contact &corner, size_t featureSize) 
 // If there are too many cuts, keeps the deepest ones, and then those furthest from the center of the body.
 void ContactFinder::AddCutContact(const Contact &cut) {
     const auto getPriority = [&](const Contact &known) {
-        return known.height < -same_ ? BT_LARGE_FLOAT * (1 - known.height) : known.place.distance2(pose_.getOrigin());
+        return known.height < -same_ ? BT_LARGE_FLOAT * (1 - known.height) : known.position.distance2(pose_.getOrigin());
     };
     const btScalar priority = getPriority(cut);
     if (cutContacts_.size() == cutContacts_.capacity() && priority <= minCutPriority_) return;
@@ -351,7 +351,7 @@ void ContactFinder::AddCutContact(const Contact &cut) {
 void ContactFinder::Add(const Contact &contact, PairManifolds::Part part) {
     const btTransform &space = mesh_.getWorldTransform();
     Choose(space.getBasis() * contact.normal, part);
-    result_.addContactPoint(space.getBasis() * contact.normal, space(contact.place - contact.normal * contact.height),
+    result_.addContactPoint(space.getBasis() * contact.normal, space(contact.position - contact.normal * contact.height),
                             contact.height);
 }
 
@@ -360,7 +360,7 @@ void ContactFinder::Add(const Contact &contact, PairManifolds::Part part) {
 void ContactFinder::AddSpeculativeContact(const Contact &contact, PairManifolds::Part part) {
     const btCollisionObject &body = *body_.getCollisionObject(), &mesh = *mesh_.getCollisionObject();
     const btTransform &space = mesh_.getWorldTransform();
-    const btVector3 position = space(contact.place), met = space(contact.place - contact.normal * contact.height);
+    const btVector3 position = space(contact.position), met = space(contact.position - contact.normal * contact.height);
     btManifoldPoint point(body.getWorldTransform().invXform(position), mesh.getWorldTransform().invXform(met),
                           space.getBasis() * contact.normal, contact.height);
     point.m_positionWorldOnA = position;

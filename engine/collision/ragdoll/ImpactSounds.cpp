@@ -63,7 +63,7 @@ void ImpactSounds::Gather(btDispatcher &dispatcher) {
 
 void ImpactSounds::Play() {
     if (g_interfaces.game)
-        for (const Impact &impact : impacts_) PlaySoundAt(impact.sound, impact.place);
+        for (const Impact &impact : impacts_) PlaySoundAt(impact.sound, impact.position);
     impacts_.clear();
 }
 

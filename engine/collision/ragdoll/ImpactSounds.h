@@ -22,7 +22,7 @@ public:
 private:
     struct Impact {
         std::string sound;
-        math3d::Vector3 place;
+        math3d::Vector3 position;
     };
     std::vector<Impact> impacts_;
 };

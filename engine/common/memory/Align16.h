@@ -11,7 +11,7 @@ struct Align16 {
     static_assert(alignof(std::max_align_t) >= 16); // malloc guarantees this alignment
     static void *operator new(size_t size) noexcept { return std::malloc(size); }
     static void *operator new[](size_t size) noexcept { return std::malloc(size); }
-    static void *operator new(size_t, void *place) noexcept { return place; }
+    static void *operator new(size_t, void *address) noexcept { return address; }
     static void operator delete(void *memory) noexcept { std::free(memory); }
     static void operator delete[](void *memory) noexcept { std::free(memory); }
 };

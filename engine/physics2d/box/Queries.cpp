@@ -99,8 +99,8 @@ IColResult2D *Queries::HitByRay(const Vector2 &from, const Vector2 &to, uint16_t
         }
         // Sorted from far to near, by insertion because a ray crosses few objects. Of several at the same distance, the
         // hit has to stay the last.
-        const auto place = std::ranges::upper_bound(crossings_, fraction, std::greater(), &Crossing::fraction);
-        crossings_.insert(place, {fraction, &object});
+        const auto found = std::ranges::upper_bound(crossings_, fraction, std::greater(), &Crossing::fraction);
+        crossings_.insert(found, {fraction, &object});
         return kIgnoreFixture;
     });
     for (const Crossing &crossing : crossings_) result_.objects.push_back(crossing.object);

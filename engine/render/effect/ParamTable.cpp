@@ -40,13 +40,13 @@ uint32_t Sdbm(std::span<const std::byte> bytes) { return HashSigned(bytes, 0, 65
 
 // Writes an attached value over a table's own. If the types do not match, nothing changes. A value that is too long is
 // cut.
-void WriteAttachedValue(const ParamValue &value, const ParamItem &item, std::byte *place) {
+void WriteAttachedValue(const ParamValue &value, const ParamItem &item, std::byte *target) {
     uint64_t version = 0;
-    ParamValue parameter(item.type, item.count, place, &version);
+    ParamValue parameter(item.type, item.count, target, &version);
     const std::span<const std::byte> bytes = value.GetBytes();
     const bool areTextures = value.GetType() == ParamValueType::Texture && item.type == ParamValueType::Texture;
     if (areTextures || (HoldsFloats(value.GetType()) && HoldsFloats(item.type))) {
-        std::memcpy(place, bytes.data(), std::min(bytes.size(), parameter.GetBytes().size()));
+        std::memcpy(target, bytes.data(), std::min(bytes.size(), parameter.GetBytes().size()));
     } else if (bool flag; value.GetBool(flag)) {
         if (!parameter.SetBool(flag)) parameter.SetInt(flag); // effects store `bool` as an integer
     } else if (const std::optional<double> number = GetNumber(value)) {
@@ -103,9 +103,9 @@ int32_t ParamTable::AddParam(ParamItem item) {
 
     const ParamSchema::Entry &added = schema.entries[position];
     values_ = ResizeBlock(values_, schema.size);
-    std::byte *place = values_ + added.offset;
-    std::memmove(place + added.GetSize(), place, schema.size - added.offset - added.GetSize());
-    std::memset(place, 0, added.GetSize());
+    std::byte *target = values_ + added.offset;
+    std::memmove(target + added.GetSize(), target, schema.size - added.offset - added.GetSize());
+    std::memset(target, 0, added.GetSize());
     ++count_;
     ++version_;
     return position;
@@ -155,8 +155,8 @@ ParamValue ParamTable::GetValue(int32_t position) {
 const ParamValue ParamTable::GetEffectiveValue(int32_t position) const {
     const ParamItem *item = GetItem(position);
     if (!item) return {};
-    std::byte *place = const_cast<std::byte *>(GetEffectiveBlock()) + schema_->entries[position].offset;
-    return {item->type, item->count, place, const_cast<uint64_t *>(&version_)};
+    std::byte *target = const_cast<std::byte *>(GetEffectiveBlock()) + schema_->entries[position].offset;
+    return {item->type, item->count, target, const_cast<uint64_t *>(&version_)};
 }
 
 float ParamTable::GetFloatOr(ShaderSemantic semantic, float absent) const {

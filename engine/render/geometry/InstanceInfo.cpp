@@ -6,11 +6,11 @@ namespace kivo::render {
 
 void *InstanceInfo::AddStream(uint32_t stream, uint32_t stride, uint32_t count) {
     if (stream >= streams_.size()) return nullptr;
-    InstanceStreamPool::Allocation place =
+    InstanceStreamPool::Allocation allocation =
         InstanceStreamPool::Instance().Allocate(uint64_t(stride) * count, framePooled_);
-    if (!place.block) return nullptr;
-    void *data = place.block->GetData() + place.offset;
-    streams_[stream] = {std::move(place), count};
+    if (!allocation.block) return nullptr;
+    void *data = allocation.block->GetData() + allocation.offset;
+    streams_[stream] = {std::move(allocation), count};
     count_ = GetCapacity();
     return data;
 }
@@ -18,7 +18,7 @@ void *InstanceInfo::AddStream(uint32_t stream, uint32_t stride, uint32_t count) 
 uint32_t InstanceInfo::GetCapacity() const {
     std::optional<uint32_t> least;
     for (const Stream &stream : streams_)
-        if (stream.place.block) least = std::min(stream.capacity, least.value_or(stream.capacity));
+        if (stream.allocation.block) least = std::min(stream.capacity, least.value_or(stream.capacity));
     return least.value_or(0);
 }
 
@@ -31,13 +31,13 @@ bool InstanceInfo::SetInstanceCount(uint32_t count) {
 void InstanceInfo::Commit() {
     if (framePooled_) return;
     for (const Stream &stream : streams_)
-        if (stream.place.block) stream.place.block->Invalidate();
+        if (stream.allocation.block) stream.allocation.block->Invalidate();
     Flush();
 }
 
 void InstanceInfo::Flush() const {
     for (const Stream &stream : streams_)
-        if (stream.place.block) stream.place.block->Flush();
+        if (stream.allocation.block) stream.allocation.block->Flush();
 }
 
 void InstanceInfo::Release() {
@@ -52,7 +52,7 @@ void InstanceInfo::Reset() {
 
 const std::shared_ptr<rm::KVResource> &InstanceInfo::GetStreamBuffer(uint32_t stream) const {
     static const std::shared_ptr<rm::KVResource> none;
-    const auto &block = streams_[stream].place.block;
+    const auto &block = streams_[stream].allocation.block;
     return block ? block->GetDeviceBuffer() : none;
 }
 

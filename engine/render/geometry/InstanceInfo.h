@@ -26,13 +26,13 @@ public:
     uint32_t GetCapacity() const;
     // Return an empty pointer and 0, respectively, for a stream that was not added.
     const std::shared_ptr<rm::KVResource> &GetStreamBuffer(uint32_t stream) const;
-    uint32_t GetStreamOffset(uint32_t stream) const { return streams_[stream].place.offset; }
+    uint32_t GetStreamOffset(uint32_t stream) const { return streams_[stream].allocation.offset; }
     // Uploads what has been added since the last commit. Called before a draw.
     void Flush() const;
 
 private:
     struct Stream {
-        InstanceStreamPool::Allocation place;
+        InstanceStreamPool::Allocation allocation;
         uint32_t capacity = 0;
     };
 

@@ -24,7 +24,7 @@ struct LightRecord {
     Vector3 color;
     float type = 0;
     SlotWriter::Four shaderParam{};
-    Vector3 place{std::bit_cast<float>(0x43071a5e), 0, 0}; // position of a point or spot light, else direction
+    Vector3 positionOrDirection{std::bit_cast<float>(0x43071a5e), 0, 0}; // position of a point or spot light, else direction
     float range = 0.001f;
     SlotWriter::Four cutoffAndBias{1, 0, 0, 0};
 };
@@ -46,10 +46,10 @@ LightRecord MakeRecord(const LightBase &light) {
     LightRecord record{.color = color * light.GetIntensity(),
                        .type = float(light.GetType()),
                        .shaderParam = light.GetShaderParam(),
-                       .place = light.GetDirection(),
+                       .positionOrDirection = light.GetDirection(),
                        .cutoffAndBias = light.GetCutoffAndBias()};
     if (light.GetType() != LightType::Directional) {
-        record.place = light.GetPosition();
+        record.positionOrDirection = light.GetPosition();
         record.range = light.GetRange();
     }
     if (light.GetType() == LightType::Spot) record.cone = GetSpotCone(light, light.GetDirection());
@@ -59,7 +59,7 @@ LightRecord MakeRecord(const LightBase &light) {
 // Shadows need the direction even if the light illuminates nothing.
 void LightRecords::SetMain(const LightBase &light) {
     if (light.IsLitEnabled()) main = MakeRecord(light);
-    if (light.GetType() == LightType::Directional) main.place = light.GetDirection();
+    if (light.GetType() == LightType::Directional) main.positionOrDirection = light.GetDirection();
 }
 
 // Many draws per frame run into this. It is logged once, and again only after a frame without it.

@@ -409,11 +409,11 @@ void TextureBase::Unlock(int32_t level, int32_t face) {
 
 // The device cannot return its pixels. But a level that was never written still has the pixels of its file, or is
 // black.
-TexturePixels::Pixels TextureBase::ReadPixels(TexturePixels::Place place) const {
-    const IntRect size = GetLevelRect(place.level);
-    const auto levels = HasFile() ? ReadTextureFileAgain(GetPicture()->path, place.level > 0).levels : nullptr;
+TexturePixels::Pixels TextureBase::ReadPixels(TexturePixels::Subresource subresource) const {
+    const IntRect size = GetLevelRect(subresource.level);
+    const auto levels = HasFile() ? ReadTextureFileAgain(GetPicture()->path, subresource.level > 0).levels : nullptr;
     for (uint32_t level = 0; levels && level < levels->GetLevelCount(); ++level) { // some levels may have been skipped
-        const auto surface = levels->GetSurface(level, uint32_t(place.face));
+        const auto surface = levels->GetSurface(level, uint32_t(subresource.face));
         if (surface && surface->GetPixelFormat() == GetFormat() && int32_t(surface->GetWidth()) == size.right &&
             int32_t(surface->GetHeight()) == size.bottom)
             return CopyPixels(*surface->GetData(), size);
@@ -426,10 +426,10 @@ TexturePixels::Pixels TextureBase::ReadPixels(TexturePixels::Place place) const 
 void TextureBase::Upload(const TexturePixels::Change &change) {
     if (!change.pixels) return;
     const rm::TextureUpdate update{.type = GetPicture()->desc.type,
-                                   .level = uint32_t(change.place.level),
+                                   .level = uint32_t(change.subresource.level),
                                    .x = uint32_t(change.rect.left),
                                    .y = uint32_t(change.rect.top),
-                                   .face = uint32_t(change.place.face),
+                                   .face = uint32_t(change.subresource.face),
                                    .surface = change.pixels.get()};
     const auto command = rm::UpdateTextureCommand::Create(update, change.pixels);
     // The loader thread must not upload here: its context could overtake earlier commands of the drawing thread for

@@ -136,7 +136,7 @@ private:
     bool CanWrite() const;
     int32_t GetFaceCount() const { return GetPicture()->desc.type == rm::TextureType::Cube ? 6 : 1; }
     math3d::IntRect GetLevelRect(int32_t level) const;
-    TexturePixels::Pixels ReadPixels(TexturePixels::Place place) const;
+    TexturePixels::Pixels ReadPixels(TexturePixels::Subresource subresource) const;
     void Upload(const TexturePixels::Change &change);
 
     const TextureRequest request_;

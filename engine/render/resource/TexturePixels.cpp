@@ -40,10 +40,10 @@ TexturePixels::Pixels TexturePixels::GetLargest() {
     return found == levels_.end() ? nullptr : found->second.pixels;
 }
 
-bool TexturePixels::Lock(LockedPixels &out, bool read, Place place, const IntRect &rect,
+bool TexturePixels::Lock(LockedPixels &out, bool read, Subresource subresource, const IntRect &rect,
                          const std::function<Pixels()> &load) {
     std::lock_guard lock(mutex_);
-    Level &level = levels_[place];
+    Level &level = levels_[subresource];
     if (!level.pixels) level.pixels = load();
     if (!level.pixels) return false;
     // The main thread may have reloaded the texture since the caller looked at its size.
@@ -65,9 +65,9 @@ bool TexturePixels::Lock(LockedPixels &out, bool read, Place place, const IntRec
     return true;
 }
 
-std::vector<TexturePixels::Change> TexturePixels::Unlock(Place place) {
+std::vector<TexturePixels::Change> TexturePixels::Unlock(Subresource subresource) {
     std::lock_guard lock(mutex_);
-    const auto found = levels_.find(place);
+    const auto found = levels_.find(subresource);
     if (found == levels_.end()) return {};
     Level &level = found->second;
     if (!level.locks || --level.locks) return {};
@@ -75,22 +75,22 @@ std::vector<TexturePixels::Change> TexturePixels::Unlock(Place place) {
     const std::optional<IntRect> written = std::exchange(level.written, std::nullopt);
     if (!written) return {};
     level.pixels = std::exchange(level.draft, nullptr);
-    levels_[{0, place.face}].madeMipmaps = 0;
+    levels_[{0, subresource.face}].madeMipmaps = 0;
     const bool isAll = *written == GetFullRect(*level.pixels);
-    std::vector<Change> changes = {{place, *written, isAll ? level.pixels : CopyPixels(*level.pixels, *written)}};
-    if (const int32_t levelCount = std::exchange(level.pendingMipmaps, 0)) AddMipmaps(place.face, levelCount, changes);
+    std::vector<Change> changes = {{subresource, *written, isAll ? level.pixels : CopyPixels(*level.pixels, *written)}};
+    if (const int32_t levelCount = std::exchange(level.pendingMipmaps, 0)) AddMipmaps(subresource.face, levelCount, changes);
     return changes;
 }
 
 std::vector<TexturePixels::Change> TexturePixels::MakeMipmaps(int32_t levelCount, bool again) {
     std::lock_guard lock(mutex_);
     std::vector<Change> changes;
-    for (auto &[place, largest] : levels_) {
-        if (place.level || !largest.pixels) continue;
+    for (auto &[subresource, largest] : levels_) {
+        if (subresource.level || !largest.pixels) continue;
         if (largest.draft)
             largest.pendingMipmaps = levelCount;
         else if (again || largest.madeMipmaps != levelCount)
-            AddMipmaps(place.face, levelCount, changes);
+            AddMipmaps(subresource.face, levelCount, changes);
     }
     return changes;
 }
@@ -99,17 +99,17 @@ void TexturePixels::AddMipmaps(int32_t face, int32_t levelCount, std::vector<Cha
     Level &largest = levels_[{0, face}];
     largest.madeMipmaps = levelCount;
     std::shared_ptr<image::Mipmap> mipmap = std::make_shared<image::Surface>(largest.pixels);
-    for (Place place{1, face}; place.level < levelCount && (mipmap = mipmap->CreateNextMip()); ++place.level) {
+    for (Subresource subresource{1, face}; subresource.level < levelCount && (mipmap = mipmap->CreateNextMip()); ++subresource.level) {
         const Pixels pixels = mipmap->GetSurface(0)->GetData();
-        levels_[place].Replace(pixels);
-        changes.push_back({place, GetFullRect(*pixels), pixels});
+        levels_[subresource].Replace(pixels);
+        changes.push_back({subresource, GetFullRect(*pixels), pixels});
     }
 }
 
 void TexturePixels::DropAll() {
     std::lock_guard lock(mutex_);
     ++picture_;
-    for (auto &[place, level] : levels_) level.Replace(nullptr);
+    for (auto &[subresource, level] : levels_) level.Replace(nullptr);
 }
 
 } // namespace kivo::render

@@ -20,14 +20,14 @@ namespace kivo::render {
 class TexturePixels {
 public:
     using Pixels = std::shared_ptr<image::SurfaceData>;
-    struct Place {
+    struct Subresource {
         int32_t level = 0;
         int32_t face = 0;
-        auto operator<=>(const Place &) const = default;
+        auto operator<=>(const Subresource &) const = default;
     };
     // Pixels to upload to the device. They do not change anymore.
     struct Change {
-        Place place;
+        Subresource subresource;
         math3d::IntRect rect;
         Pixels pixels;
     };
@@ -38,11 +38,11 @@ public:
     Pixels GetLargest();
     // `rect` must be inside the level. `load` returns the whole level, and is called when it is locked for the first
     // time.
-    bool Lock(LockedPixels &out, bool read, Place place, const math3d::IntRect &rect,
+    bool Lock(LockedPixels &out, bool read, Subresource subresource, const math3d::IntRect &rect,
               const std::function<Pixels()> &load);
-    // The last unlock of a place returns the changes: the rectangle around everything that was locked for writing, and
+    // The last unlock of a subresource returns the changes: the rectangle around everything that was locked for writing, and
     // the smaller levels that have waited for it.
-    std::vector<Change> Unlock(Place place);
+    std::vector<Change> Unlock(Subresource subresource);
     // Generates the smaller levels from the largest one, for all faces where that is kept. If it is being written, this
     // happens when its last lock ends. Skips levels that are up to date, unless `again` is set.
     std::vector<Change> MakeMipmaps(int32_t levelCount, bool again = false);
@@ -66,7 +66,7 @@ private:
 
     std::mutex mutex_;
     uint32_t picture_ = 0;
-    std::map<Place, Level> levels_;
+    std::map<Subresource, Level> levels_;
 };
 
 } // namespace kivo::render

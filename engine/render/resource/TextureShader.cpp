@@ -117,15 +117,15 @@ public:
     void SetTarget(ITexture *texture) override { data_->target = Hold(texture); }
 
     void SetTextureParam(int32_t stage, int32_t param, ITexture *texture) override {
-        if (TextureStage::Param *place = Find(stage, param, StageParamKind::Texture)) *place = Hold(texture);
+        if (TextureStage::Param *target = Find(stage, param, StageParamKind::Texture)) *target = Hold(texture);
     }
     void SetColorParam(int32_t stage, int32_t param, const float (&rgba)[4]) override {
-        if (TextureStage::Param *place = Find(stage, param, StageParamKind::Color)) *place = std::to_array(rgba);
+        if (TextureStage::Param *target = Find(stage, param, StageParamKind::Color)) *target = std::to_array(rgba);
     }
     void SetColorParamU32(int32_t stage, int32_t param, uint32_t argb) override;
     void SetFloatParam(int32_t stage, int32_t param, float) override { Find(stage, param, kFloat); }
     void SetMatrixParam(int32_t stage, int32_t param, const float (&matrix)[16]) override {
-        if (TextureStage::Param *place = Find(stage, param, StageParamKind::Matrix)) *place = std::to_array(matrix);
+        if (TextureStage::Param *target = Find(stage, param, StageParamKind::Matrix)) *target = std::to_array(matrix);
     }
     void SetHSLParam(int32_t stage, int32_t param, const float (&hsl)[3]) override;
     bool Execute(common::AsyncPriority priority, common::AsyncData **task) override;
@@ -165,12 +165,12 @@ void TextureShader::SetColorParamU32(int32_t stage, int32_t param, uint32_t argb
 }
 
 void TextureShader::SetHSLParam(int32_t stage, int32_t param, const float (&hsl)[3]) {
-    TextureStage::Param *place = Find(stage, param, StageParamKind::HSL);
-    if (!place) return;
+    TextureStage::Param *target = Find(stage, param, StageParamKind::HSL);
+    if (!target) return;
     constexpr int32_t one = 32768, most = 1000 * one; // far more than any picture needs, without overflow
     TextureStage::HSL fixed;
     for (size_t i = 0; i < 3; ++i) fixed[i] = common::TruncateWithin(hsl[i] * one, -most, most);
-    *place = fixed;
+    *target = fixed;
 }
 
 bool TextureShader::Execute(common::AsyncPriority priority, common::AsyncData **task) {

@@ -14,8 +14,8 @@ struct Cycle {
     const AnimTriggerContainer &events;
 
     Cycle(const Rig &rig, SkelPlayState &state)
-        : state(state), anim(rig.GetAnim(state.place)),
-          events(rig.GetSet(state.place.set).GetAnimEvents(state.place.anim)) {}
+        : state(state), anim(rig.GetAnim(state.location)),
+          events(rig.GetSet(state.location.set).GetAnimEvents(state.location.anim)) {}
 
     int GetCueCount() const { return anim.keyTimes.GetCount() > 1 ? int(events.morphTriggers.size()) : 0; }
     const MorphTrigger &GetCue(int cue) const { return events.morphTriggers[size_t(cue)]; }

@@ -85,14 +85,14 @@ int AnimTriggerContainer::FindMorphSegment(uint16_t key, bool forward) const {
 }
 
 void AnimTriggerContainer::SetEventAtTime(float time, std::string_view name) {
-    const auto place = std::ranges::find_if(events, [&](const AnimEvent &event) { return event.time >= time; });
-    const bool isThere = place != events.end() && place->time == time;
+    const auto found = std::ranges::find_if(events, [&](const AnimEvent &event) { return event.time >= time; });
+    const bool isThere = found != events.end() && found->time == time;
     if (isThere && name.empty())
-        events.erase(place);
+        events.erase(found);
     else if (isThere)
-        *place = {time, name, place->groupName};
+        *found = {time, name, found->groupName};
     else if (!name.empty())
-        events.emplace(place, time, name);
+        events.emplace(found, time, name);
 }
 
 void AnimTriggerContainer::MoveEvent(size_t index, float time) {

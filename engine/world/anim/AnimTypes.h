@@ -15,12 +15,12 @@ using AnimIndex = uint16_t;
 inline constexpr AnimIndex kNoAnim = 0xFFFF;
 
 // An animation, given by its file (called "set" in a model) and its index in that file.
-struct AnimPlace {
+struct AnimLocation {
     uint16_t set = 0;
     uint16_t anim = kNoAnim;
 
     explicit operator bool() const { return anim != kNoAnim; }
-    bool operator==(const AnimPlace &) const = default;
+    bool operator==(const AnimLocation &) const = default;
 };
 
 // In files, the names of animations, events, and bones have 32 bytes, including a zero at the end.

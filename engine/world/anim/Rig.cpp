@@ -139,13 +139,13 @@ uint8_t Rig::FindBone(std::string_view name) const {
 
 uint8_t Rig::FindBoneByHash(uint32_t hash) const { return IndexOf(skeleton_.nameHashes, hash); }
 
-AnimPlace Rig::LocateAnim(AnimIndex index) const {
+AnimLocation Rig::LocateAnim(AnimIndex index) const {
     if (index >= GetAnimCount()) return {};
-    return index < firstSetCount_ ? AnimPlace{0, index} : AnimPlace{1, uint16_t(index - firstSetCount_)};
+    return index < firstSetCount_ ? AnimLocation{0, index} : AnimLocation{1, uint16_t(index - firstSetCount_)};
 }
 
-AnimIndex Rig::GetGlobalIndex(AnimPlace place) const {
-    return AnimIndex(std::min<uint32_t>(place.anim + (place.set > 0 ? firstSetCount_ : 0), kNoAnim));
+AnimIndex Rig::GetGlobalIndex(AnimLocation location) const {
+    return AnimIndex(std::min<uint32_t>(location.anim + (location.set > 0 ? firstSetCount_ : 0), kNoAnim));
 }
 
 AnimIndex Rig::FindAnim(const char *name) const {
@@ -154,12 +154,12 @@ AnimIndex Rig::FindAnim(const char *name) const {
     return kNoAnim;
 }
 
-void Rig::Sample(AnimPlace place, utils::KeyTimeList::Place key, std::span<const BoneBinding::Pair> bones,
+void Rig::Sample(AnimLocation location, utils::KeyTimeList::Place key, std::span<const BoneBinding::Pair> bones,
                  std::span<TransInfo> pose) const {
-    const SkelAnimation &anim = GetAnim(place);
+    const SkelAnimation &anim = GetAnim(location);
     const AnimKeys::Sampler sampler(*anim.keys, key);
     for (const auto [bone, track] : bones) sampler.Sample(track, pose[bone]);
-    if (place.set == 0) return;
+    if (location.set == 0) return;
     for (const auto [bone, track] : bones) Retarget(anim, sampler, bone, pose[bone]);
 }
 

@@ -79,15 +79,15 @@ public:
     SkelAnimsData &GetSet(uint16_t set) const { return *sets_.files[set]; }
     uint16_t GetAnimCount() const { return uint16_t(bindings_.size()); }
     // If there is no animation, these two return none.
-    AnimPlace LocateAnim(AnimIndex index) const;
-    AnimIndex GetGlobalIndex(AnimPlace place) const;
+    AnimLocation LocateAnim(AnimIndex index) const;
+    AnimIndex GetGlobalIndex(AnimLocation location) const;
     AnimIndex FindAnim(const char *name) const;
-    const SkelAnimation &GetAnim(AnimPlace place) const { return GetSet(place.set).GetAnim(place.anim); }
-    const BoneBinding &GetBinding(AnimPlace place) const { return bindings_[GetGlobalIndex(place)]; }
+    const SkelAnimation &GetAnim(AnimLocation location) const { return GetSet(location.set).GetAnim(location.anim); }
+    const BoneBinding &GetBinding(AnimLocation location) const { return bindings_[GetGlobalIndex(location)]; }
 
     // Writes `bones`, which are some of the binding's, into the pose. All other bones stay unchanged. The keys must be
     // in memory. Main thread only. Hot path.
-    void Sample(AnimPlace place, utils::KeyTimeList::Place key, std::span<const BoneBinding::Pair> bones,
+    void Sample(AnimLocation location, utils::KeyTimeList::Place key, std::span<const BoneBinding::Pair> bones,
                 std::span<TransInfo> pose) const;
 
 private:

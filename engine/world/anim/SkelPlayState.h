@@ -8,7 +8,7 @@ namespace kivo::world {
 
 // One animation that is playing.
 struct SkelPlayState {
-    AnimPlace place;
+    AnimLocation location;
     utils::PlayClock clock;
     uint16_t key = 0;      // last sampled key, where the next search starts
     float speedFactor = 1; // multiplied by the player's rate
@@ -23,7 +23,7 @@ struct SkelPlayState {
     float GetTime() const { return float(clock.GetPosition()); }
     // Also true in the last frame of each loop, and always for a single pose.
     bool IsAtEnd() const {
-        if (clock.GetLength() == 0) return bool(place);
+        if (clock.GetLength() == 0) return bool(location);
         return clock.GetEvent() == utils::PlayClock::Event::RangeEnd &&
                !(clock.reverse && clock.GetPosition() >= clock.GetRangeEnd());
     }

@@ -45,7 +45,7 @@ void SkeletalAnim::SetRig(std::shared_ptr<const Rig> rig) {
         delta = GetRig().RemapBones(from, std::move(delta), std::vector(reference.size(), TransInfo{.scale = {}}));
     // The skeleton may have new bones, which need a pose even if nothing is playing. A character that physics has left
     // on the ground stays there.
-    isPoseDue_ = current_.main.place && !IsSetByPhysics();
+    isPoseDue_ = current_.main.location && !IsSetByPhysics();
 }
 
 void SkeletalAnim::Clear() { SetRig(GetEmptyRig()); }
@@ -75,13 +75,13 @@ bool SkeletalAnim::RefreshPose() {
 }
 
 void SkeletalAnim::SetTime(float milliseconds, AnimIndex anim) {
-    if (!current_.main.place) return;
+    if (!current_.main.location) return;
     const SkelPlayState *found = FindState(anim);
     SkelPlayState &state = found ? const_cast<SkelPlayState &>(*found) : current_.main;
     state.clock.SetPosition(milliseconds);
     if (&state == &current_.main) isEndPending_ = isLoopEndReported_ = false;
     transitLeft_ = 0;
-    TouchAnim(current_.main.place);
+    TouchAnim(current_.main.location);
     MakePose();
     ShowPose(nullptr);
 }
@@ -129,41 +129,41 @@ void SkeletalAnim::AdvanceLayers(Play &play) {
         const utils::PlayClock before = layer.clock;
         if (!layer.clock.IsPlaying())
             layer.fade -= play.FadesOut(layer) ? GetFrameTime() * kFadePerMillisecond : 0;
-        else if (Step(layer) && (&play == &current_ || !FindState(GetRig().GetGlobalIndex(layer.place))))
+        else if (Step(layer) && (&play == &current_ || !FindState(GetRig().GetGlobalIndex(layer.location))))
             QueueEvents(layer, before); // if it continues in the new play, it reports them there
     }
     std::erase_if(play.layers, [](const SkelPlayState &layer) { return layer.fade <= 0; });
 }
 
 void SkeletalAnim::QueueEvents(const SkelPlayState &state, const utils::PlayClock &before) {
-    const SkelAnimsData &set = GetRig().GetSet(state.place.set);
+    const SkelAnimsData &set = GetRig().GetSet(state.location.set);
     ++stepCount_;
-    set.GetAnimEvents(state.place.anim).CollectPassedEvents(before, state.clock, [&](const AnimEvent &event) {
-        AnimEventRecord &record = events_.emplace_back(AnimEventRecord{GetRig().GetGlobalIndex(state.place),
-                                                                       set.GetAnim(state.place.anim).nameHash,
+    set.GetAnimEvents(state.location.anim).CollectPassedEvents(before, state.clock, [&](const AnimEvent &event) {
+        AnimEventRecord &record = events_.emplace_back(AnimEventRecord{GetRig().GetGlobalIndex(state.location),
+                                                                       set.GetAnim(state.location.anim).nameHash,
                                                                        event.nameHash, event.groupHash, stepCount_});
         event.name.copy(record.name, kAnimNameSize - 1);
     });
 }
 
-void SkeletalAnim::TouchAnim(AnimPlace place, bool async) const {
-    if (place) GetRig().GetSet(place.set).EnsureAnimResident(place.anim, async);
+void SkeletalAnim::TouchAnim(AnimLocation location, bool async) const {
+    if (location) GetRig().GetSet(location.set).EnsureAnimResident(location.anim, async);
 }
 
 void SkeletalAnim::TouchAnims(const Play &play) const {
-    TouchAnim(play.main.place);
-    for (const SkelPlayState &layer : play.layers) TouchAnim(layer.place);
+    TouchAnim(play.main.location);
+    for (const SkelPlayState &layer : play.layers) TouchAnim(layer.location);
 }
 
 // --- Poses
 
 bool SkeletalAnim::SampleState(SkelPlayState &state, std::span<TransInfo> pose) const {
-    if (!state.place) return false;
-    const SkelAnimation &anim = GetRig().GetAnim(state.place);
+    if (!state.location) return false;
+    const SkelAnimation &anim = GetRig().GetAnim(state.location);
     if (!anim.keys) return false;
     const utils::KeyTimeList::Place key = anim.keyTimes.Locate(state.GetTime(), state.key);
     state.key = key.key;
-    GetRig().Sample(state.place, key, GetRig().GetBinding(state.place).GetDriven(), pose);
+    GetRig().Sample(state.location, key, GetRig().GetBinding(state.location).GetDriven(), pose);
     return true;
 }
 
@@ -172,7 +172,7 @@ bool SkeletalAnim::Evaluate(Play &play, std::span<TransInfo> pose) {
     if (!play.layers.empty()) {
         BlendLayers(play, pose);
     } else if (play.additiveDelta) {
-        for (const auto [bone, track] : GetRig().GetBinding(play.main.place).GetDriven())
+        for (const auto [bone, track] : GetRig().GetBinding(play.main.location).GetDriven())
             AddOrSubtract(pose[bone], (*play.additiveDelta)[bone], play.additiveType);
     }
     return true;
@@ -185,9 +185,9 @@ void SkeletalAnim::BlendLayers(Play &play, std::span<TransInfo> pose) {
     static std::vector<Vector3> sums;
     sums.assign(GetBoneCount(), {});
     const auto weightsOf = [&](const SkelPlayState &state) {
-        return ByChannel(state.weight, GetRig().GetAnim(state.place).channelMask);
+        return ByChannel(state.weight, GetRig().GetAnim(state.location).channelMask);
     };
-    for (const auto [bone, track] : GetRig().GetBinding(play.main.place).GetDriven()) sums[bone] = weightsOf(play.main);
+    for (const auto [bone, track] : GetRig().GetBinding(play.main.location).GetDriven()) sums[bone] = weightsOf(play.main);
 
     int32_t priority = play.main.priority;
     for (SkelPlayState &layer : play.layers) {
@@ -197,7 +197,7 @@ void SkeletalAnim::BlendLayers(Play &play, std::span<TransInfo> pose) {
             std::ranges::fill(sums, Vector3{});
         }
         const Vector3 weights = weightsOf(layer), faded = weights * layer.fade;
-        for (const auto [bone, track] : GetRig().GetBinding(layer.place).GetDriven()) {
+        for (const auto [bone, track] : GetRig().GetBinding(layer.location).GetDriven()) {
             const Vector3 sum = sums[bone] += weights;
             Lerp3(pose[bone], sampled[bone], {Share(faded.x, sum.x), Share(faded.y, sum.y), Share(faded.z, sum.z)});
         }
@@ -239,24 +239,24 @@ void SkeletalAnim::CrossFade(std::span<TransInfo> pose) const {
 // --- Bones at another time
 
 math3d::Matrix SkeletalAnim::GetBoneMatrixAt(uint8_t bone, float milliseconds) {
-    if (!current_.main.place) return GetBoneMatrix(bone);
+    if (!current_.main.location) return GetBoneMatrix(bone);
     Play play = current_;
     std::vector<TransInfo> pose(GetPose().begin(), GetPose().end());
-    TouchAnim(play.main.place, false);
+    TouchAnim(play.main.location, false);
     play.main.clock.SetPosition(milliseconds);
     Evaluate(play, pose);
     return ComposeBone(bone, pose);
 }
 
 std::optional<TransInfo> SkeletalAnim::SampleBoneAt(AnimIndex anim, uint32_t bone, float milliseconds, bool async) {
-    const AnimPlace place = GetRig().LocateAnim(anim);
-    if (!place) return {};
-    TouchAnim(place, async);
-    const std::vector<BoneBinding::Pair> &pairs = GetRig().GetBinding(place).pairs;
+    const AnimLocation location = GetRig().LocateAnim(anim);
+    if (!location) return {};
+    TouchAnim(location, async);
+    const std::vector<BoneBinding::Pair> &pairs = GetRig().GetBinding(location).pairs;
     const auto pair = std::ranges::find(pairs, bone, &BoneBinding::Pair::bone);
-    if (pair == pairs.end() || !GetRig().GetAnim(place).keys) return {};
+    if (pair == pairs.end() || !GetRig().GetAnim(location).keys) return {};
     std::vector<TransInfo> pose(GetBoneCount());
-    GetRig().Sample(place, GetRig().GetAnim(place).keyTimes.Locate(milliseconds), {pair, 1}, pose);
+    GetRig().Sample(location, GetRig().GetAnim(location).keyTimes.Locate(milliseconds), {pair, 1}, pose);
     return pose[bone];
 }
 

@@ -77,7 +77,7 @@ public:
     // Changes the current animation.
     void SetAnimLoop(bool loop) { current_.main.clock.loop = loop; }
 
-    AnimIndex GetCurrentAnim() const { return GetRig().GetGlobalIndex(current_.main.place); }
+    AnimIndex GetCurrentAnim() const { return GetRig().GetGlobalIndex(current_.main.location); }
     const SkelPlayState &GetCurrentState() const { return current_.main; }
     // The animations that play on top of the current one. Those that have ended and faded out are removed.
     std::span<const SkelPlayState> GetLayers() const { return current_.layers; }
@@ -102,7 +102,7 @@ public:
     // hot path
 
     // Keeps the keys in memory, or requests them. Call in every frame in which the state plays.
-    void TouchAnim(AnimPlace place, bool async = true) const;
+    void TouchAnim(AnimLocation location, bool async = true) const;
     // Writes the bones that the animation drives, at the time of the state's clock. Returns false and writes nothing if
     // the keys are not loaded.
     bool SampleState(SkelPlayState &state, std::span<TransInfo> pose) const;
@@ -142,7 +142,7 @@ private:
 
     // How one state of a play starts.
     struct Part {
-        AnimPlace place;
+        AnimLocation location;
         float startTime = 0;
         bool loop = false;
         float rate = 1, weight = 1;
@@ -167,7 +167,7 @@ private:
     void SetupTransition(AnimTransit requested, bool isGroup = false);
     void FadeFromDrawnPose();
     bool ContinueTransition(AnimTransit requested, std::span<const Part> parts);
-    bool PlayAlone(AnimPlace place, const PlayOptions &options, int additiveType, const std::vector<TransInfo> *delta);
+    bool PlayAlone(AnimLocation location, const PlayOptions &options, int additiveType, const std::vector<TransInfo> *delta);
     bool PlayAdditiveGroup(const AnimGroup &group, uint16_t set, AnimTransit transition, float rate);
     const AnimSegment *FindAnimSegment(std::string_view name, uint16_t *set) const;
 

@@ -27,7 +27,7 @@ auto FindInSets(const Rig &rig, uint16_t first, uint16_t *foundIn, Find find) ->
 // A request that is being converted to a play state.
 struct Member {
     const AnimPlayRequest *request;
-    AnimPlace place;
+    AnimLocation location;
     float weight, rate;
     bool isFullBody, hasAllChannels;
 
@@ -38,8 +38,8 @@ struct Member {
 // If a request is synchronized with another one, both have to end their cycles at the same time.
 float GetRate(const Rig &rig, std::span<const AnimPlayRequest> requests, const AnimPlayRequest &request) {
     const auto lengthOf = [&](const AnimPlayRequest &one) {
-        const AnimPlace place = rig.LocateAnim(one.anim);
-        return place ? rig.GetAnim(place).length : 0;
+        const AnimLocation location = rig.LocateAnim(one.anim);
+        return location ? rig.GetAnim(location).length : 0;
     };
     const AnimPlayRequest *leader = &request;
     for (size_t steps = 0; size_t(leader->syncTo) < requests.size(); ++steps) {
@@ -56,12 +56,12 @@ std::vector<Member> ExpandRequests(const Rig &rig, std::span<const AnimPlayReque
     const AnimPlayRequest *main = nullptr;
     int16_t threshold = 0;
     for (const AnimPlayRequest &request : requests) {
-        const AnimPlace place = rig.LocateAnim(request.anim);
-        if (!place) continue;
+        const AnimLocation location = rig.LocateAnim(request.anim);
+        if (!location) continue;
         const Member &member = members.emplace_back(
-            Member{&request, place, request.weight > 0 && std::isfinite(request.weight) ? request.weight : 0,
-                   GetRate(rig, requests, request), rig.GetBinding(place).isFullBody,
-                   rig.GetAnim(place).channelMask == TransChannel::kAll});
+            Member{&request, location, request.weight > 0 && std::isfinite(request.weight) ? request.weight : 0,
+                   GetRate(rig, requests, request), rig.GetBinding(location).isFullBody,
+                   rig.GetAnim(location).channelMask == TransChannel::kAll});
         if (member.isFullBody && member.hasAllChannels) threshold = std::max(threshold, request.priority);
         if (request.isMain) main = &request;
     }
@@ -80,34 +80,34 @@ std::vector<Member> ExpandRequests(const Rig &rig, std::span<const AnimPlayReque
 // --- Queries
 
 const SkelPlayState *SkeletalAnim::FindState(AnimIndex anim) const {
-    const AnimPlace place = anim == kNoAnim ? current_.main.place : GetRig().LocateAnim(anim);
-    if (!place) return nullptr;
-    if (place == current_.main.place) return &current_.main;
-    const auto layer = std::ranges::find(current_.layers, place, &SkelPlayState::place);
+    const AnimLocation location = anim == kNoAnim ? current_.main.location : GetRig().LocateAnim(anim);
+    if (!location) return nullptr;
+    if (location == current_.main.location) return &current_.main;
+    const auto layer = std::ranges::find(current_.layers, location, &SkelPlayState::location);
     return layer == current_.layers.end() ? nullptr : &*layer;
 }
 
 const SkelAnimation *SkeletalAnim::GetAnim(AnimIndex anim) const {
-    const AnimPlace place = anim == kNoAnim ? current_.main.place : GetRig().LocateAnim(anim);
-    return place ? &GetRig().GetAnim(place) : nullptr;
+    const AnimLocation location = anim == kNoAnim ? current_.main.location : GetRig().LocateAnim(anim);
+    return location ? &GetRig().GetAnim(location) : nullptr;
 }
 
 AnimGroup *SkeletalAnim::FindAnimGroup(std::string_view name, uint16_t *set) const {
-    return FindInSets(GetRig(), current_.main.place.set, set, [&](SkelAnimsData &data) {
+    return FindInSets(GetRig(), current_.main.location.set, set, [&](SkelAnimsData &data) {
         const int group = data.GetAgsFile().FindAnimGroup(name);
         return group < 0 ? nullptr : &data.GetAnimGroup(size_t(group));
     });
 }
 
 const AnimSeq *SkeletalAnim::FindAnimSeq(std::string_view name, uint16_t *set) const {
-    return FindInSets(GetRig(), current_.main.place.set, set, [&](SkelAnimsData &data) {
+    return FindInSets(GetRig(), current_.main.location.set, set, [&](SkelAnimsData &data) {
         const int seq = data.GetAgsFile().FindAnimSeq(name);
         return seq < 0 ? nullptr : &data.GetAgsFile().seqs[size_t(seq)];
     });
 }
 
 const AnimSegment *SkeletalAnim::FindAnimSegment(std::string_view name, uint16_t *set) const {
-    return FindInSets(GetRig(), current_.main.place.set, set,
+    return FindInSets(GetRig(), current_.main.location.set, set,
                       [&](SkelAnimsData &data) { return data.GetAgsFile().FindAnimSegment(name); });
 }
 
@@ -122,10 +122,10 @@ void SkeletalAnim::SetAnimRate(float rate, AnimIndex anim) {
         return;
     }
     if (rate > kMaxRate) {
-        const AnimPlace place = current_.main.place;
+        const AnimLocation location = current_.main.location;
         LogWarning("the speed rate of animation [%s : %s] exceed the limit of %f",
-                   GetRig().GetSetCount() > 0 ? GetRig().GetSet(place.set).GetName().c_str() : "",
-                   place ? GetRig().GetAnim(place).name.c_str() : "", double(kMaxRate));
+                   GetRig().GetSetCount() > 0 ? GetRig().GetSet(location.set).GetName().c_str() : "",
+                   location ? GetRig().GetAnim(location).name.c_str() : "", double(kMaxRate));
     }
     rate_ = std::min(rate, kMaxRate);
 }
@@ -157,25 +157,25 @@ void SkeletalAnim::BeginPlay() {
 }
 
 void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
-    const AnimPlace place = part.place;
+    const AnimLocation location = part.location;
     float startTime = part.startTime;
     const SkelPlayState *continued = nullptr;
     if (!(startTime >= -kTolerance)) {
-        const auto layer = std::ranges::find(previous_.layers, place, &SkelPlayState::place);
-        const SkelPlayState *old = previous_.main.place == place     ? &previous_.main
+        const auto layer = std::ranges::find(previous_.layers, location, &SkelPlayState::location);
+        const SkelPlayState *old = previous_.main.location == location     ? &previous_.main
                                    : layer != previous_.layers.end() ? &*layer
                                                                      : nullptr;
         if (old && !old->HasEnded()) continued = old;
         startTime = continued ? old->GetTime() : 0;
     }
     state = {};
-    state.place = place;
+    state.location = location;
     state.weight = part.weight;
     state.priority = part.priority;
     SetSpeedFactor(state, part.rate);
 
     utils::PlayClock &clock = state.clock;
-    clock.SetLength(GetRig().GetAnim(place).length);
+    clock.SetLength(GetRig().GetAnim(location).length);
     clock.loop = part.loop;
     if (part.segment) {
         clock.SetRange(part.segment->startTime, part.segment->endTime);
@@ -196,25 +196,25 @@ void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
         isLoopEndReported_ = false;
     }
 
-    TouchAnim(place);
-    GetRig().GetSet(place.set).ResetAnimResidency(place.anim);
+    TouchAnim(location);
+    GetRig().GetSet(location.set).ResetAnimResidency(location.anim);
 }
 
 void SkeletalAnim::SetSpeedFactor(SkelPlayState &state, float rate) {
     state.clock.reverse = rate < 0;
     state.speedFactor = std::isfinite(rate) ? std::abs(rate) : 1;
-    animRates_[GetRig().GetGlobalIndex(state.place)] = state.speedFactor;
+    animRates_[GetRig().GetGlobalIndex(state.location)] = state.speedFactor;
 }
 
 void SkeletalAnim::SetupTransition(AnimTransit requested, bool isGroup) {
     SkelPlayState &now = current_.main, &before = previous_.main;
-    const bool isSameAnim = now.place == before.place;
+    const bool isSameAnim = now.location == before.location;
     AnimTransit transition = {0, TransitType::Default};
     if (isGroup && isSameAnim) {
         transition = kRegrouping;
-    } else if (before.place && before.place.set == now.place.set) {
-        const AgsFile &extras = GetRig().GetSet(now.place.set).GetAgsFile();
-        transition = extras.GetTransit(before.place.anim, now.place.anim).value_or(transition);
+    } else if (before.location && before.location.set == now.location.set) {
+        const AgsFile &extras = GetRig().GetSet(now.location.set).GetAgsFile();
+        transition = extras.GetTransit(before.location.anim, now.location.anim).value_or(transition);
     }
     if (requested.type != TransitType::Default) transition.type = requested.type;
     if (requested.time > -kTolerance && std::isfinite(requested.time)) transition.time = requested.time;
@@ -244,7 +244,7 @@ void SkeletalAnim::SetupTransition(AnimTransit requested, bool isGroup) {
 void SkeletalAnim::FadeFromDrawnPose() {
     const std::vector<TransInfo> &drawn = GetUnchangedPose();
     const auto takeDriven = [&](const SkelPlayState &state) {
-        for (const auto [bone, track] : GetRig().GetBinding(state.place).GetDriven())
+        for (const auto [bone, track] : GetRig().GetBinding(state.location).GetDriven())
             if (!HasVanished(drawn[bone].position)) previousPose_[bone] = drawn[bone];
     };
     takeDriven(current_.main);
@@ -260,7 +260,7 @@ bool SkeletalAnim::ContinueTransition(AnimTransit requested, std::span<const Par
     };
     const bool areSame = std::ranges::all_of(parts, [&](const Part &part) {
         const SkelPlayState &state = stateOf(part);
-        return part.startTime < -kTolerance && !state.HasEnded() && !part.segment && part.place == state.place &&
+        return part.startTime < -kTolerance && !state.HasEnded() && !part.segment && part.location == state.location &&
                part.weight == state.weight && part.priority == state.priority;
     });
     if (!areSame) return false;
@@ -278,15 +278,15 @@ bool SkeletalAnim::ContinueTransition(AnimTransit requested, std::span<const Par
 // --- Play functions
 
 bool SkeletalAnim::PlayAnimation(AnimIndex anim, const PlayOptions &options) {
-    const AnimPlace place = anim == kNoAnim ? current_.main.place : GetRig().LocateAnim(anim);
-    return place && PlayAlone(place, options, 0, nullptr);
+    const AnimLocation location = anim == kNoAnim ? current_.main.location : GetRig().LocateAnim(anim);
+    return location && PlayAlone(location, options, 0, nullptr);
 }
 
-bool SkeletalAnim::PlayAlone(AnimPlace place, const PlayOptions &options, int additiveType,
+bool SkeletalAnim::PlayAlone(AnimLocation location, const PlayOptions &options, int additiveType,
                              const std::vector<TransInfo> *delta) {
-    const SkelAnimation &anim = GetRig().GetAnim(place);
+    const SkelAnimation &anim = GetRig().GetAnim(location);
     const bool loop = options.flags & PlayFlag::kOwnLoop ? anim.loop : options.flags & PlayFlag::kLoop;
-    const Part part = {place, options.startTime, loop, options.rate};
+    const Part part = {location, options.startTime, loop, options.rate};
     const bool isAlike = additiveType == current_.additiveType && delta == current_.additiveDelta;
     if (isAlike && ContinueTransition(options.transition, {&part, 1})) return true;
     BeginPlay();
@@ -300,13 +300,13 @@ bool SkeletalAnim::PlayAlone(AnimPlace place, const PlayOptions &options, int ad
 }
 
 bool SkeletalAnim::PlaySegment(std::string_view name, AnimTransit transition, float rate) {
-    AnimPlace place;
-    const AnimSegment *segment = FindAnimSegment(name, &place.set);
-    if (segment) place.anim = segment->anim;
-    if (!GetRig().LocateAnim(GetRig().GetGlobalIndex(place))) return false;
+    AnimLocation location;
+    const AnimSegment *segment = FindAnimSegment(name, &location.set);
+    if (segment) location.anim = segment->anim;
+    if (!GetRig().LocateAnim(GetRig().GetGlobalIndex(location))) return false;
     BeginPlay();
     std::erase_if(current_.layers, [](const SkelPlayState &layer) { return !layer.clock.IsPlaying(); });
-    Start(current_.main, {place, 0, false, segment->speedRate * rate, current_.main.weight, 0, segment});
+    Start(current_.main, {location, 0, false, segment->speedRate * rate, current_.main.weight, 0, segment});
     SetupTransition(transition);
     return true;
 }
@@ -315,8 +315,8 @@ bool SkeletalAnim::PlayRequests(std::span<const AnimPlayRequest> requests, AnimT
     const std::vector<Member> members = ExpandRequests(GetRig(), requests);
     if (members.empty()) return false;
     std::vector<Part> parts;
-    for (const auto &[request, place, weight, ownRate, isFullBody, hasAllChannels] : members)
-        parts.push_back({place, request->startTime, request->loop, ownRate * rate, weight, request->priority,
+    for (const auto &[request, location, weight, ownRate, isFullBody, hasAllChannels] : members)
+        parts.push_back({location, request->startTime, request->loop, ownRate * rate, weight, request->priority,
                          FindAnimSegment(request->segment, nullptr)});
     if (current_.additiveType == 0 && ContinueTransition(transition, parts)) return true;
     BeginPlay();
@@ -348,14 +348,14 @@ bool SkeletalAnim::PlayAdditiveGroup(const AnimGroup &group, uint16_t set, AnimT
     const auto known = additiveDeltas_.find(group.name);
     const bool playsAlready = known != additiveDeltas_.end() && current_.additiveDelta == &known->second;
     if (playsAlready && group.addAnimType == current_.additiveType) return false;
-    const AnimPlace places[] = {{set, group.members[0].anim}, {set, group.members[1].anim}};
+    const AnimLocation places[] = {{set, group.members[0].anim}, {set, group.members[1].anim}};
     if (known == additiveDeltas_.end()) {
         // Bones that the second animation does not drive stay as in the first one, so their difference is 0.
         std::vector<TransInfo> poses[2] = {{GetPose().begin(), GetPose().end()}};
         for (size_t i = 0; i < 2; ++i) {
             SkelPlayState state;
-            state.place = GetRig().LocateAnim(GetRig().GetGlobalIndex(places[i]));
-            TouchAnim(state.place, false);
+            state.location = GetRig().LocateAnim(GetRig().GetGlobalIndex(places[i]));
+            TouchAnim(state.location, false);
             if (i == 1) poses[1] = poses[0];
             if (!SampleState(state, poses[i])) return false;
         }
@@ -363,7 +363,7 @@ bool SkeletalAnim::PlayAdditiveGroup(const AnimGroup &group, uint16_t set, AnimT
         delta.resize(GetBoneCount(), {.scale = {}});
         for (size_t bone = 0; bone < delta.size(); ++bone) Difference(poses[0][bone], poses[1][bone], delta[bone]);
     }
-    const float startTime = current_.main.place == places[0] ? current_.main.GetTime() : 0;
+    const float startTime = current_.main.location == places[0] ? current_.main.GetTime() : 0;
     return PlayAlone(places[0], {transition, startTime, PlayFlag::kOwnLoop, rate}, group.addAnimType,
                      &additiveDeltas_[group.name]);
 }

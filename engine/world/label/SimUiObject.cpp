@@ -150,7 +150,7 @@ bool SimUiObject::TakeDistance(float distance) {
     return true;
 }
 
-bool SimUiObject::UpdateFromNode(SimUiPlace &place, const render::Viewport &viewport, bool isScreen) {
+bool SimUiObject::UpdateFromNode(SimUiPlacement &placement, const render::Viewport &viewport, bool isScreen) {
     const Vector3 &position = GetSpaceNode()->GetWorldPosition();
     const ICamera *camera = GetSpaceNode()->GetScene()->GetActiveCamera();
     if (!camera || !TakeDistance((position - camera->GetSpaceNode()->GetWorldPosition()).Length())) return false;
@@ -158,26 +158,26 @@ bool SimUiObject::UpdateFromNode(SimUiPlace &place, const render::Viewport &view
     const render::ICameraBase &view = camera->GetRenderCamera();
     const Vector3 inView = view.WorldToCamera(position);
     // If the camera does not affect the panel, its position is in camera space, so it does not move on the screen.
-    if (!view.CameraToScreen(isScreen && !IsAffectByCamera() ? position : inView, place.anchor, viewport)) return false;
+    if (!view.CameraToScreen(isScreen && !IsAffectByCamera() ? position : inView, placement.anchor, viewport)) return false;
     // Use whole pixels, as for the texts. Otherwise the images would be blurred, and differently after each move.
-    place.anchor = FindAnchorPixel(place.anchor);
+    placement.anchor = FindAnchorPixel(placement.anchor);
     float zNear = 0, zFar = 0;
     view.GetZRange(zNear, zFar);
-    place.depth = (view.IsOrtho() ? inView.z - zNear : (1 - zNear / inView.z) * zFar) / (zFar - zNear);
-    if (!std::isfinite(place.depth)) place.depth = 0;
+    placement.depth = (view.IsOrtho() ? inView.z - zNear : (1 - zNear / inView.z) * zFar) / (zFar - zNear);
+    if (!std::isfinite(placement.depth)) placement.depth = 0;
     return true;
 }
 
 void SimUiObject::Draw(SimUiBatch &batch, const render::Viewport &viewport, bool isScreen) {
-    SimUiPlace place{.anchor = screenPosition_,
+    SimUiPlacement placement{.anchor = screenPosition_,
                      .area = {float(viewport.x), float(viewport.y), float(viewport.x + viewport.width),
                               float(viewport.y + viewport.height)},
                      .nearest = viewport.minDepth,
                      .farthest = viewport.maxDepth};
-    if (space_ == SimUiSpace::World && !UpdateFromNode(place, viewport, isScreen)) return;
-    place.scale = scale_ * autoScale_;
+    if (space_ == SimUiSpace::World && !UpdateFromNode(placement, viewport, isScreen)) return;
+    placement.scale = scale_ * autoScale_;
     for (const SimUiPart &part : parts_)
-        if (part.IsInView(place)) part.Draw(batch, place);
+        if (part.IsInView(placement)) part.Draw(batch, placement);
 }
 
 } // namespace kivo::world

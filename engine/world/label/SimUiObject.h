@@ -101,7 +101,7 @@ private:
 
     // Also updates the automatic scale. False if the panel is not drawn at that distance.
     bool TakeDistance(float distance);
-    bool UpdateFromNode(SimUiPlace &place, const render::Viewport &viewport, bool isScreen);
+    bool UpdateFromNode(SimUiPlacement &placement, const render::Viewport &viewport, bool isScreen);
 
     const render::TexturePtr texture_;
     const common::Held<render::ITextureGroup> group_;

@@ -20,17 +20,17 @@ Vector2 MapRange(float first, float end, int32_t textureSize, bool flips, const 
 
 } // namespace
 
-bool SimUiPart::IsInView(const SimUiPlace &place) const {
-    const float reach = (scale.x * size.x + scale.y * size.y) * std::max(place.scale.x, place.scale.y);
-    return place.anchor.x + reach >= place.area.left && place.anchor.x - reach <= place.area.right &&
-           place.anchor.y + reach >= place.area.top && place.anchor.y - reach <= place.area.bottom;
+bool SimUiPart::IsInView(const SimUiPlacement &placement) const {
+    const float reach = (scale.x * size.x + scale.y * size.y) * std::max(placement.scale.x, placement.scale.y);
+    return placement.anchor.x + reach >= placement.area.left && placement.anchor.x - reach <= placement.area.right &&
+           placement.anchor.y + reach >= placement.area.top && placement.anchor.y - reach <= placement.area.bottom;
 }
 
-void SimUiPart::Draw(SimUiBatch &batch, const SimUiPlace &place) const {
-    std::visit([&](const auto &what) { Draw(what, batch, place); }, content);
+void SimUiPart::Draw(SimUiBatch &batch, const SimUiPlacement &placement) const {
+    std::visit([&](const auto &what) { Draw(what, batch, placement); }, content);
 }
 
-void SimUiPart::Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlace &place) const {
+void SimUiPart::Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlacement &placement) const {
     const render::TextureSize texture = image.texture->GetSize();
     if (texture.width == 0 || texture.height == 0) return; // it is still being loaded
     const Vector2 u = MapRange(image.texels.left, image.texels.right, texture.width, image.flipsX, image.horizontal);
@@ -39,7 +39,7 @@ void SimUiPart::Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlac
     const bool isTurned = rotation != 0;
     const Vector2 across = isTurned ? Vector2{0, 1} : image.horizontal,
                   down = isTurned ? Vector2{0, 1} : image.vertical;
-    const float width = size.x * scale.x * place.scale.x, height = size.y * scale.y * place.scale.y;
+    const float width = size.x * scale.x * placement.scale.x, height = size.y * scale.y * placement.scale.y;
     Vector2 begin{-align.x * width, -align.y * height};
     // A centered part with an odd size would begin between two pixels and be blurred, and so would parts that begin at
     // its edge: move them by half a pixel. Scaled parts can begin anywhere. They are not moved, so that they keep their
@@ -52,7 +52,7 @@ void SimUiPart::Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlac
     begin.y -= findHalf(position.y + begin.y, height, size.y);
     const Rect box{begin.x + across.x * width, begin.y + down.x * height, begin.x + across.y * width,
                    begin.y + down.y * height};
-    const Vector2 pivot{place.anchor.x + place.scale.x * position.x, place.anchor.y + place.scale.y * position.y};
+    const Vector2 pivot{placement.anchor.x + placement.scale.x * position.x, placement.anchor.y + placement.scale.y * position.y};
     const float cos = isTurned ? std::cos(rotation) : 1, sin = isTurned ? std::sin(rotation) : 0;
     const auto at = [&](float x, float y) { return pivot + Vector2{x * cos - y * sin, x * sin + y * cos}; };
 
@@ -63,16 +63,16 @@ void SimUiPart::Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlac
                    at(box.right, box.bottom),
                    {u.x, v.x, u.y, v.y},
                    color,
-                   place.GetDepth(depthFactor)});
+                   placement.GetDepth(depthFactor)});
 }
 
-void SimUiPart::Draw(const SimUiText &text, SimUiBatch &, const SimUiPlace &place) const {
+void SimUiPart::Draw(const SimUiText &text, SimUiBatch &, const SimUiPlacement &placement) const {
     if (rotation != 0) return;
-    const float scaleX = scale.x * place.scale.x, scaleY = scale.y * place.scale.y;
-    text.font->DrawText(text.text, {.x = place.anchor.x + position.x - align.x * size.x * scaleX,
-                                    .y = place.anchor.y + position.y - align.y * size.y * scaleY,
+    const float scaleX = scale.x * placement.scale.x, scaleY = scale.y * placement.scale.y;
+    text.font->DrawText(text.text, {.x = placement.anchor.x + position.x - align.x * size.x * scaleX,
+                                    .y = placement.anchor.y + position.y - align.y * size.y * scaleY,
                                     .color = color.value,
-                                    .depth = place.GetDepth(depthFactor),
+                                    .depth = placement.GetDepth(depthFactor),
                                     .scaleX = scaleX,
                                     .scaleY = scaleY,
                                     .encoding = text.encoding});

@@ -12,7 +12,7 @@ namespace kivo::world {
 class SimUiBatch;
 
 // Position of a panel in one frame, in pixels.
-struct SimUiPlace {
+struct SimUiPlacement {
     math3d::Vector2 anchor, scale;
     float depth = 0;   // 0 to 1, from the nearest to the farthest
     math3d::Rect area; // where the scene is drawn
@@ -40,9 +40,9 @@ struct SimUiText {
 // One piece of a panel.
 struct SimUiPart {
     // False if the part cannot be visible. Only checks the anchor and the size.
-    bool IsInView(const SimUiPlace &place) const;
+    bool IsInView(const SimUiPlacement &placement) const;
     // Adds an image to the batch, or passes a text to its font. Hot path.
-    void Draw(SimUiBatch &batch, const SimUiPlace &place) const;
+    void Draw(SimUiBatch &batch, const SimUiPlacement &placement) const;
 
     int32_t id;
     int32_t layer;
@@ -55,8 +55,8 @@ struct SimUiPart {
     bool isGrey = false;
 
 private:
-    void Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlace &place) const;
-    void Draw(const SimUiText &text, SimUiBatch &, const SimUiPlace &place) const;
+    void Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlacement &placement) const;
+    void Draw(const SimUiText &text, SimUiBatch &, const SimUiPlacement &placement) const;
 };
 
 } // namespace kivo::world

@@ -31,8 +31,8 @@ private:
 
     // Returns the entry of the mask, or the free entry in which to store it.
     Entry &Find(uint32_t mask) {
-        for (size_t place = uint64_t(mask) * 0x9E3779B97F4A7C15 >> 40;; ++place)
-            if (Entry &entry = table_[place & (table_.size() - 1)]; entry.mask == mask || !entry.set) return entry;
+        for (size_t index = uint64_t(mask) * 0x9E3779B97F4A7C15 >> 40;; ++index)
+            if (Entry &entry = table_[index & (table_.size() - 1)]; entry.mask == mask || !entry.set) return entry;
     }
     render::ILightUsage &Add(uint32_t mask, std::span<render::ILightBase *const> lights);
 

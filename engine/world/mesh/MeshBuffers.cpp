@@ -75,7 +75,7 @@ struct GpuSkin {
     GpuSkin(const MeshVertexData &vertices, std::span<const uint8_t> gpuBones)
         : bones(vertices.bones), weights(vertices.weights) {
         std::array<uint8_t, 256> places = {};
-        for (size_t place = 0; place < gpuBones.size(); ++place) places[gpuBones[place]] = uint8_t(place);
+        for (size_t index = 0; index < gpuBones.size(); ++index) places[gpuBones[index]] = uint8_t(index);
         for (size_t vertex = 0; vertex < bones.size(); ++vertex) {
             uint8_t last = 0;
             for (size_t slot = 0; slot < 4; ++slot) {

@@ -102,12 +102,12 @@ void MeshSkeletalData::LinkSocketsToAnimations() {
     for (SocketData &socket : gim_.sockets) {
         if (socket.animationName.empty()) continue;
         const char *name = socket.name.c_str(), *animName = socket.animationName.c_str();
-        const AnimPlace place = rig_->LocateAnim(rig_->FindAnim(animName));
-        socket.animationIndex = int16_t(rig_->GetGlobalIndex(place));
-        if (!place)
+        const AnimLocation location = rig_->LocateAnim(rig_->FindAnim(animName));
+        socket.animationIndex = int16_t(rig_->GetGlobalIndex(location));
+        if (!location)
             common::LogError("Socket %s is linked to animation %s, but no animation named %s exist!", name, animName,
                              animName);
-        else if (const float length = rig_->GetAnim(place).length; length <= socket.startTime)
+        else if (const float length = rig_->GetAnim(location).length; length <= socket.startTime)
             common::LogError("Socket %s is linked to animation %s, starting at time %f ms, but its time length is only "
                              "%f ms!",
                              name, animName, double(std::exchange(socket.startTime, 0)), double(length));

@@ -14,7 +14,7 @@ class ITexture;
 namespace kivo::world {
 
 // The part of a light map that belongs to a model, and how its texels are decoded.
-struct LightMapPlace {
+struct LightMapRegion {
     math3d::Rect rect = {0, 0, 1, 1};
     int32_t encodeType = 0;
     math3d::Vector3 scale = {1, 1, 1};
@@ -54,12 +54,12 @@ public:
 
     // Each of these gives the model its own materials. Returns false if a material has no macros. For a single sub-mesh
     // and for RNM maps, the material must also declare the macros that are needed.
-    virtual bool SetLightMap(render::ITexture *texture, const LightMapPlace &place) = 0;
-    virtual bool SetSubmeshLightMap(render::ITexture *texture, const LightMapPlace &place, uint32_t submesh) = 0;
+    virtual bool SetLightMap(render::ITexture *texture, const LightMapRegion &region) = 0;
+    virtual bool SetSubmeshLightMap(render::ITexture *texture, const LightMapRegion &region, uint32_t submesh) = 0;
     // Three light maps for three directions, for materials with normal maps.
     virtual bool SetRNMLightMap(const std::array<render::ITexture *, 3> &textures, const math3d::Rect &rect) = 0;
-    virtual bool SetLightMapFile(const char *path, const LightMapPlace &place) = 0;
-    virtual bool SetSubmeshLightMapFile(const char *path, const LightMapPlace &place, uint32_t submesh) = 0;
+    virtual bool SetLightMapFile(const char *path, const LightMapRegion &region) = 0;
+    virtual bool SetSubmeshLightMapFile(const char *path, const LightMapRegion &region, uint32_t submesh) = 0;
     virtual bool SetRNMLightMapFiles(const std::array<const char *, 3> &paths, const math3d::Rect &rect) = 0;
     virtual void ClearLightMap() = 0;
 

@@ -186,11 +186,11 @@ public:
     int32_t GetLightChannel() const override { return lightChannel_; }
     void UseNearestLight(bool use) override;
     bool IsUseNearestLight() const override { return usesNearestLight_; }
-    bool SetLightMap(render::ITexture *texture, const LightMapPlace &place) override;
-    bool SetSubmeshLightMap(render::ITexture *texture, const LightMapPlace &place, uint32_t submesh) override;
+    bool SetLightMap(render::ITexture *texture, const LightMapRegion &region) override;
+    bool SetSubmeshLightMap(render::ITexture *texture, const LightMapRegion &region, uint32_t submesh) override;
     bool SetRNMLightMap(const std::array<render::ITexture *, 3> &textures, const math3d::Rect &rect) override;
-    bool SetLightMapFile(const char *path, const LightMapPlace &place) override;
-    bool SetSubmeshLightMapFile(const char *path, const LightMapPlace &place, uint32_t submesh) override;
+    bool SetLightMapFile(const char *path, const LightMapRegion &region) override;
+    bool SetSubmeshLightMapFile(const char *path, const LightMapRegion &region, uint32_t submesh) override;
     bool SetRNMLightMapFiles(const std::array<const char *, 3> &paths, const math3d::Rect &rect) override;
     void ClearLightMap() override;
     BakedLightNeeds GetBakedLightNeeds() override;

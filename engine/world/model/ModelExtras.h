@@ -18,7 +18,7 @@ struct Model::Extras {
     std::vector<render::TexturePtr> instanceLightMaps; // those that the instances refer to
     std::vector<ISpaceNode *> cloneNodes;              // one for each instance
 
-    LightMapPlace lightMapPlace;
+    LightMapRegion lightMapRegion;
     std::optional<SHCoefficients> shCoefficients;
     render::LightOrder chosenLights;
 

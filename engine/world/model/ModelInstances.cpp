@@ -67,8 +67,8 @@ void Model::GetInstanceRecord(int instance, InstanceRecord &out) const {
     const SpaceNode *node = SpaceNode::Of(GetSpaceNode());
     out.world = node ? node->GetWorldMatrix() : math3d::kIdentity;
     if (!extras_) return;
-    out.lightMapRect = extras_->lightMapPlace.rect;
-    out.lightMapScale = extras_->lightMapPlace.scale;
+    out.lightMapRect = extras_->lightMapRegion.rect;
+    out.lightMapScale = extras_->lightMapRegion.scale;
 }
 
 } // namespace kivo::world

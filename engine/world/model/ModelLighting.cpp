@@ -42,11 +42,11 @@ bool SetTransform(render::IParamTable &table, const math3d::Rect &rect) {
     return table.SetMatrix(ShaderSemantic::LightMapTransform, render::GetPartMatrix(rect).m[0]);
 }
 
-void ShowLightMap(IMaterial &material, ITexture *texture, const LightMapPlace &place) {
+void ShowLightMap(IMaterial &material, ITexture *texture, const LightMapRegion &region) {
     SelectTechnique(material, Baked::Plain);
     render::IParamTable &table = *material.GetParamTable();
-    const float scale[] = {float(place.encodeType), place.scale.x, place.scale.y, place.scale.z};
-    if (table.SetTexture(ShaderSemantic::LightMap, texture) && SetTransform(table, place.rect))
+    const float scale[] = {float(region.encodeType), region.scale.x, region.scale.y, region.scale.z};
+    if (table.SetTexture(ShaderSemantic::LightMap, texture) && SetTransform(table, region.rect))
         table.SetVector4(ShaderSemantic::LightMapScale, scale);
 }
 
@@ -106,24 +106,24 @@ void Model::ChooseLights(const render::ILightUsage &lights) {
 
 // --- Light maps
 
-bool Model::SetLightMap(ITexture *texture, const LightMapPlace &place) {
+bool Model::SetLightMap(ITexture *texture, const LightMapRegion &region) {
     bool isShown = true;
     GetMaterialGroup().Change([&] {
         for (const RenderOrder *record : renderer_.GetRenderRecords()) {
             isShown = isShown && record->material && record->material->GetShaderMacro();
-            if (isShown) ShowLightMap(*record->material, texture, place);
+            if (isShown) ShowLightMap(*record->material, texture, region);
         }
     });
     if (!isShown) return false;
-    GetExtras().lightMapPlace = place;
+    GetExtras().lightMapRegion = region;
     renderer_.InvalidateStates();
     return true;
 }
 
-bool Model::SetSubmeshLightMap(ITexture *texture, const LightMapPlace &place, uint32_t submesh) {
+bool Model::SetSubmeshLightMap(ITexture *texture, const LightMapRegion &region, uint32_t submesh) {
     if (!Declares(GetSubMaterial(submesh), kLightMapMacro)) return false;
-    GetMaterialGroup().Change([&] { ShowLightMap(*GetSubMaterial(submesh), texture, place); });
-    if (submesh == 0) GetExtras().lightMapPlace = place;
+    GetMaterialGroup().Change([&] { ShowLightMap(*GetSubMaterial(submesh), texture, region); });
+    if (submesh == 0) GetExtras().lightMapRegion = region;
     renderer_.InvalidateStates();
     return true;
 }
@@ -141,17 +141,17 @@ bool Model::SetRNMLightMap(const std::array<ITexture *, 3> &textures, const math
             if (taken == textures.size()) SetTransform(table, rect);
         }
     });
-    GetExtras().lightMapPlace = {rect};
+    GetExtras().lightMapRegion = {rect};
     renderer_.InvalidateStates();
     return true;
 }
 
-bool Model::SetLightMapFile(const char *path, const LightMapPlace &place) {
-    return SetLightMap(LoadLightMap(path).get(), place);
+bool Model::SetLightMapFile(const char *path, const LightMapRegion &region) {
+    return SetLightMap(LoadLightMap(path).get(), region);
 }
 
-bool Model::SetSubmeshLightMapFile(const char *path, const LightMapPlace &place, uint32_t submesh) {
-    return SetSubmeshLightMap(LoadLightMap(path).get(), place, submesh);
+bool Model::SetSubmeshLightMapFile(const char *path, const LightMapRegion &region, uint32_t submesh) {
+    return SetSubmeshLightMap(LoadLightMap(path).get(), region, submesh);
 }
 
 bool Model::SetRNMLightMapFiles(const std::array<const char *, 3> &paths, const math3d::Rect &rect) {
@@ -164,7 +164,7 @@ void Model::ClearLightMap() {
         for (const RenderOrder *record : renderer_.GetRenderRecords())
             if (record->material && record->material->GetParamTable()) HideLightMap(*record->material);
     });
-    if (extras_) extras_->lightMapPlace = {};
+    if (extras_) extras_->lightMapRegion = {};
     renderer_.InvalidateStates();
 }
 

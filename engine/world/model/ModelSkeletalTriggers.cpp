@@ -80,7 +80,7 @@ void ModelSkeletal::OnAnimChanged(AnimIndex previous) {
 void ModelSkeletal::EndLayerTriggers(AnimIndex anim, bool AnimTrigger::*responds) {
     const auto plays = [&](uint32_t animHash) {
         const auto isIt = [&](const SkelPlayState &state) {
-            return state.place && animator_->GetRig().GetAnim(state.place).nameHash == animHash;
+            return state.location && animator_->GetRig().GetAnim(state.location).nameHash == animHash;
         };
         return isIt(animator_->GetCurrentState()) || std::ranges::any_of(animator_->GetLayers(), isIt);
     };
@@ -114,7 +114,7 @@ void ModelSkeletal::RecordEndedLayers() {
 void ModelSkeletal::OnLayersChanged() {
     const std::vector<Layer> before = std::exchange(layers_, {});
     for (const SkelPlayState &layer : animator_->GetLayers())
-        layers_.push_back({animator_->GetRig().GetGlobalIndex(layer.place)});
+        layers_.push_back({animator_->GetRig().GetGlobalIndex(layer.location)});
     for (const Layer &layer : before)
         if (!animator_->FindState(layer.anim)) EndLayerTriggers(layer.anim, &AnimTrigger::respondsToChange);
     EndRuntimeTriggers();
@@ -163,7 +163,7 @@ void ModelSkeletal::NotifyAnimStopped(AnimIndex anim) {
 
 void ModelSkeletal::CacheAnimation(AnimIndex anim, AnimCacheMode mode) {
     const Rig &rig = animator_->GetRig();
-    if (const AnimPlace place = rig.LocateAnim(anim)) rig.GetSet(place.set).SetCacheMode(place.anim, mode);
+    if (const AnimLocation location = rig.LocateAnim(anim)) rig.GetSet(location.set).SetCacheMode(location.anim, mode);
     ForEachTriggerOf(anim, [&](const AnimTrigger &trigger) {
         const bool playsEvent = trigger.type == AnimTrigger::Type::Speaker && trigger.createsEvent;
         if (trigger.action == AnimTrigger::Action::Start && !playsEvent)

@@ -67,9 +67,9 @@ void Model::RenderExtra(render::ISceneContext &context) {
         extras_->techniques.Draw(context, renderer_.GetBatches(), world, bounds, hasPostProcess_);
     };
     if (extras_->instances.empty()) {
-        render::InstanceRecord place;
-        Model::GetInstanceRecord(-1, place);
-        return draw(place.world, GetBoundingBox(BoundsSpace::World));
+        render::InstanceRecord record;
+        Model::GetInstanceRecord(-1, record);
+        return draw(record.world, GetBoundingBox(BoundsSpace::World));
     }
     for (const render::InstanceRecord &instance : extras_->instances) {
         AABB bounds = GetBoundingBox(BoundsSpace::Local);

@@ -12,14 +12,14 @@ IObjectGroup *ObjectGroups::Get(const char *name, bool create) {
     for (ObjectGroup *group : groups_)
         if (group && std::strcmp(group->GetName(), name) == 0) return group;
     if (!create) return nullptr;
-    auto place = std::ranges::find(groups_, nullptr);
-    if (place == groups_.end()) place = std::ranges::find_if(groups_, &ObjectGroup::IsUnused);
-    if (place == groups_.end()) {
+    auto found = std::ranges::find(groups_, nullptr);
+    if (found == groups_.end()) found = std::ranges::find_if(groups_, &ObjectGroup::IsUnused);
+    if (found == groups_.end()) {
         common::LogError("No place for the object group %s: the scene has %d already!", name, int(groups_.size()));
         return nullptr;
     }
-    if (*place) (*place)->Release();
-    return *place = new ObjectGroup(*this, name, uint32_t(place - groups_.begin()));
+    if (*found) (*found)->Release();
+    return *found = new ObjectGroup(*this, name, uint32_t(found - groups_.begin()));
 }
 
 IObjectGroup *ObjectGroups::GetAt(uint32_t index) const { return index < groups_.size() ? groups_[index] : nullptr; }

@@ -135,11 +135,11 @@ void SceneBuilder::ApplyModelLightmaps(IModel &model, const EntityRecord &entity
     const std::vector<LightMapRecord> &lightMaps = *entity.lightMaps;
     if (lightMaps.size() == 1)
         if (render::ITexture *texture = file_.GetLightmapTexture(lightMaps[0].texture))
-            return void(model.SetLightMap(texture, lightMaps[0].place));
+            return void(model.SetLightMap(texture, lightMaps[0].region));
     model.ClearLightMap();
-    for (const auto &[place, index, submesh] : lightMaps)
+    for (const auto &[region, index, submesh] : lightMaps)
         if (render::ITexture *texture = file_.GetLightmapTexture(index))
-            model.SetSubmeshLightMap(texture, place, submesh);
+            model.SetSubmeshLightMap(texture, region, submesh);
 }
 
 void SceneBuilder::ApplyModelLod(IModel &model, const LodRecord &lod) const {
@@ -234,8 +234,8 @@ render::InstanceRecord SceneBuilder::ReadClonePlacement(const EntityRecord &enti
     placement.ToMatrix(record.world);
     if (!entity.lightMaps || entity.lightMaps->empty()) return record;
     const LightMapRecord &lightMap = entity.lightMaps->front();
-    record.lightMapRect = lightMap.place.rect;
-    record.lightMapScale = lightMap.place.scale;
+    record.lightMapRect = lightMap.region.rect;
+    record.lightMapScale = lightMap.region.scale;
     record.lightMap = file_.GetLightmapTexture(lightMap.texture);
     return record;
 }

@@ -29,7 +29,7 @@ struct EntityFlag {
 };
 
 struct LightMapRecord {
-    LightMapPlace place;
+    LightMapRegion region;
     uint32_t texture = kNoIndex; // index in SceneRecords::lightMaps
     uint32_t submesh = 0;        // only used if a model has several
 };

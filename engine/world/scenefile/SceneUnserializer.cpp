@@ -147,7 +147,7 @@ void SceneUnserializer::PlanVegetation() {
         IMeshData *mesh = entity.IsPlant() ? AsMeshData(GetResource(entity.file)) : nullptr;
         if (!mesh || (entity.flags & EntityFlag::kOmitted)) continue;
         const LightMapRecord &lit = entity.lightMaps && !entity.lightMaps->empty() ? entity.lightMaps->front() : unlit;
-        if (!plan.AddInstance(*mesh, GetLightmapTexture(lit.texture), entity.transform, lit.place, entity.flags))
+        if (!plan.AddInstance(*mesh, GetLightmapTexture(lit.texture), entity.transform, lit.region, entity.flags))
             common::WarnOnce("Scene file " + path_ + ": <Vegetation> does not allow " + records_.files[entity.file]);
     }
     plants_ = plan.Build();

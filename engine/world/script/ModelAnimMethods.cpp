@@ -166,10 +166,10 @@ Ref GetSegmentNames(IModel &self) {
 
 std::span<const AnimEvent> GetEvents(IModel &self, PyObject *anim) {
     const SkeletalAnim &player = GetPlayer(self);
-    const AnimPlace place =
+    const AnimLocation location =
         player.GetRig().LocateAnim(anim == Py_None ? player.GetCurrentAnim() : ResolveAnimArg(self, anim));
-    if (!place) return {};
-    return player.GetRig().GetSet(place.set).GetAnimEvents(place.anim).events;
+    if (!location) return {};
+    return player.GetRig().GetSet(location.set).GetAnimEvents(location.anim).events;
 }
 int GetEventCount(IModel &self, PyObject *anim) { return int(GetEvents(self, anim).size()); }
 std::optional<std::string> GetEventName(IModel &self, PyObject *anim, int index) {

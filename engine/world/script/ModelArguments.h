@@ -55,9 +55,9 @@ inline AnimIndex ExpectAnimArg(IModel &model, PyObject *value) {
 // Whether the animation has an event with the name `key`. If `isGrouped` is set, `key` can also be the name of a group.
 inline bool HasKey(IModel &model, AnimIndex anim, std::string_view key, bool isGrouped) {
     const Rig &rig = GetPlayer(model).GetRig();
-    const AnimPlace place = rig.LocateAnim(anim);
-    return place &&
-           std::ranges::any_of(rig.GetSet(place.set).GetAnimEvents(place.anim).events, [&](const AnimEvent &event) {
+    const AnimLocation location = rig.LocateAnim(anim);
+    return location &&
+           std::ranges::any_of(rig.GetSet(location.set).GetAnimEvents(location.anim).events, [&](const AnimEvent &event) {
                return event.name == key || (isGrouped && event.groupName == key);
            });
 }

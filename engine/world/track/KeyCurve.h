@@ -132,11 +132,11 @@ template <class Value>
 void BasicKeyCurve<Value>::AddKey(float time, const Value &value) {
     if (!std::isfinite(time)) return;
     const Key key = {time, value};
-    const auto place = std::ranges::lower_bound(keys_, time, {}, &Key::time);
-    if (place != keys_.end() && place->time == time)
-        *place = key;
+    const auto found = std::ranges::lower_bound(keys_, time, {}, &Key::time);
+    if (found != keys_.end() && found->time == time)
+        *found = key;
     else
-        keys_.insert(place, key);
+        keys_.insert(found, key);
     Widen(time);
     if (keys_.size() == 1 || Values::Rank(key.value) < Values::Rank(minValue_)) minValue_ = key.value;
     if (keys_.size() == 1 || Values::Rank(maxValue_) < Values::Rank(key.value)) maxValue_ = key.value;

@@ -73,7 +73,7 @@ void VegetationPlan::Reserve(IMeshData &mesh, render::ITexture *lightMap, uint32
 }
 
 bool VegetationPlan::AddInstance(IMeshData &mesh, render::ITexture *lightMap, const Transform &transform,
-                                 const LightMapPlace &place, uint32_t flags) {
+                                 const LightMapRegion &region, uint32_t flags) {
     // Plants with the same mesh usually follow each other.
     if (const Key key = {&mesh, lightMap}; lastBed_ >= beds_.size() || beds_[lastBed_].key != key) {
         const auto found = bedIndices_.find(key);
@@ -84,10 +84,10 @@ bool VegetationPlan::AddInstance(IMeshData &mesh, render::ITexture *lightMap, co
     if (plants.size() >= capacity) return true;
     if (plants.empty() && capacity <= kMaxAdvance) plants.reserve(capacity);
 
-    render::InstanceRecord record = {.lightMapRect = place.rect, .lightMapScale = place.scale};
+    render::InstanceRecord record = {.lightMapRect = region.rect, .lightMapScale = region.scale};
     transform.ToMatrix(record.world);
     PlantVertex &plant = plants.emplace_back(render::InstanceEntry::Of(record), int32_t(flags));
-    plant.lightMapScale[0] = float(place.encodeType);
+    plant.lightMapScale[0] = float(region.encodeType);
     return true;
 }
 

@@ -43,7 +43,7 @@ public:
     // False if Reserve was not called for this mesh and light map. Ignores plants beyond the reserved number. `flags`
     // are those of NodeFlag.
     bool AddInstance(IMeshData &mesh, render::ITexture *lightMap, const Transform &transform,
-                     const LightMapPlace &place, uint32_t flags);
+                     const LightMapRegion &region, uint32_t flags);
     // Returns the groups, sorted by the paths of their meshes. The plants of a mesh and light map are sorted by x, and
     // those with NodeFlag::kDetail have separate groups. Clears the plan.
     std::vector<PlantGroup> Build();

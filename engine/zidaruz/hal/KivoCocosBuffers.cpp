@@ -60,9 +60,9 @@ void *KivoCocosBuffer<Interface>::getNativeHandle() {
 
 template <class Interface>
 bool KivoCocosBuffer<Interface>::update(int offset, int size, const void *data) {
-    void *place;
-    if (!data || !lock(offset, size, &place)) return false;
-    std::memcpy(place, data, size_t(size));
+    void *address;
+    if (!data || !lock(offset, size, &address)) return false;
+    std::memcpy(address, data, size_t(size));
     return unlock();
 }
 

@@ -24,18 +24,18 @@ public:
         if (uint64_t(first) + count > kRegisterCounts[set]) return D3DERR_INVALIDCALL;
         constexpr size_t size = set == D3DXRS_BOOL ? sizeof(uint32_t) : sizeof(Register);
         const auto *value = static_cast<const std::byte *>(values);
-        for (uint32_t place = GetPlace(set, first); count; --count, ++place, value += size) {
-            if (std::memcmp(&registers_[place], value, size) == 0) continue;
-            std::memcpy(&registers_[place], value, size);
-            changedBegin_ = std::min(changedBegin_, place);
-            changedEnd_ = std::max(changedEnd_, place + 1);
+        for (uint32_t index = GetPlace(set, first); count; --count, ++index, value += size) {
+            if (std::memcmp(&registers_[index], value, size) == 0) continue;
+            std::memcpy(&registers_[index], value, size);
+            changedBegin_ = std::min(changedBegin_, index);
+            changedEnd_ = std::max(changedEnd_, index + 1);
         }
         return D3D_OK;
     }
 
-    const Register *Get(uint32_t place) const { return &registers_[place]; }
-    bool MayHaveChanged(uint32_t place, uint32_t count) const {
-        return place < changedEnd_ && place + count > changedBegin_;
+    const Register *Get(uint32_t index) const { return &registers_[index]; }
+    bool MayHaveChanged(uint32_t index, uint32_t count) const {
+        return index < changedEnd_ && index + count > changedBegin_;
     }
     bool HasChanges() const { return changedEnd_ != 0; }
     void MarkAllChanged() { changedBegin_ = 0, changedEnd_ = kCount; }

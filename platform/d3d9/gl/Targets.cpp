@@ -48,9 +48,9 @@ bool Blit(Context &context, IDirect3DSurface9 &source, const RECT &from, IDirect
 
 } // namespace
 
-void Targets::Set(Ref<IDirect3DSurface9> &place, const Ref<IDirect3DSurface9> &surface) {
-    if (place == surface) return;
-    place = surface;
+void Targets::Set(Ref<IDirect3DSurface9> &target, const Ref<IDirect3DSurface9> &surface) {
+    if (target == surface) return;
+    target = surface;
     isBound_ = isAttached_ = false;
 }
 

@@ -24,7 +24,7 @@ public:
     void InvalidateBinding() { isBound_ = false; }
 
 private:
-    void Set(Ref<IDirect3DSurface9> &place, const Ref<IDirect3DSurface9> &surface);
+    void Set(Ref<IDirect3DSurface9> &target, const Ref<IDirect3DSurface9> &surface);
     void Bind(Context &context);
 
     bool isBound_ = false, isAttached_ = false, isComplete_ = false;

@@ -5,16 +5,16 @@
 namespace kivo::world {
 
 Animator *SourceNode::GetPlayer() const {
-    Animator *player = clipMissing_ || !playState_.place ? nullptr : GetAnimator();
+    Animator *player = clipMissing_ || !playState_.location ? nullptr : GetAnimator();
     // Without a model, the rig has no sets.
-    return player && playState_.place.set < player->GetRig().GetSetCount() ? player : nullptr;
+    return player && playState_.location.set < player->GetRig().GetSetCount() ? player : nullptr;
 }
 
 void SourceNode::BindClip() {
     const Animator *player = GetAnimator();
-    const AnimPlace place =
-        player ? player->GetRig().LocateAnim(player->GetRig().FindAnim(clipName.c_str())) : AnimPlace{};
-    if (!place) {
+    const AnimLocation location =
+        player ? player->GetRig().LocateAnim(player->GetRig().FindAnim(clipName.c_str())) : AnimLocation{};
+    if (!location) {
         if (!allowMissingAsset) python::Raise(PyExc_Exception, "Invalid clip name: %s", clipName.c_str());
         clipMissing_ = true;
         return;
@@ -22,11 +22,11 @@ void SourceNode::BindClip() {
     // If the node had nothing to play when it was activated, it starts now.
     const bool couldPlay = !clipMissing_ && playState_.clock.GetLength() > 0;
     const bool plays = couldPlay ? playState_.clock.IsPlaying() : active_;
-    player->TouchAnim(place, false);
-    const SkelAnimation &clip = player->GetRig().GetAnim(place);
+    player->TouchAnim(location, false);
+    const SkelAnimation &clip = player->GetRig().GetAnim(location);
     clipMissing_ = false;
     playState_ = {};
-    playState_.place = place;
+    playState_.location = location;
     playState_.clock.loop = clip.loop;
     playState_.clock.SetLength(clip.length);
     if (plays) playState_.clock.Play();
@@ -40,7 +40,7 @@ float SourceNode::GetPhase() const {
 void SourceNode::Update(float rate) {
     Animator *player = GetPlayer();
     if (!player) return;
-    player->TouchAnim(playState_.place, false);
+    player->TouchAnim(playState_.location, false);
     utils::PlayClock &clock = playState_.clock;
     if (!clock.IsPlaying()) return;
     const float speed = timeScale_ * rate, phase = GetPhase();
@@ -56,9 +56,9 @@ void SourceNode::Update(float rate) {
 void SourceNode::Evaluate(PoseBuffer &out, const float *phase) {
     const Animator *player = GetPlayer();
     if (!player) return out.weights.fill(0);
-    player->TouchAnim(playState_.place, false);
+    player->TouchAnim(playState_.location, false);
     const Rig &rig = player->GetRig();
-    if (rig.GetBinding(playState_.place).drivenCount < rig.GetBoneCount())
+    if (rig.GetBinding(playState_.location).drivenCount < rig.GetBoneCount())
         std::ranges::copy(rig.GetReferencePose(), out.bones.begin());
     const auto sampleAt = [&](float wanted) {
         SkelPlayState then = playState_;
@@ -95,7 +95,7 @@ IAnimationNode::Timing SourceNode::GetDurationAndPhase() const {
 
 float SourceNode::GetLength() const {
     const Animator *player = GetPlayer();
-    return player ? player->GetRig().GetAnim(playState_.place).length / 1000 : 0;
+    return player ? player->GetRig().GetAnim(playState_.location).length / 1000 : 0;
 }
 
 void SourceNode::SetLoop(bool loop) {
