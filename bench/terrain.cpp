@@ -126,7 +126,8 @@ void Rays(benchmark::State &state) {
         },
         [&] {
             for (const Vector3 &at : positions) {
-                const btVector3 from(at.x, at.y, at.z), to = from + btVector3(displacement.x, displacement.y, displacement.z);
+                const btVector3 from(at.x, at.y, at.z),
+                    to = from + btVector3(displacement.x, displacement.y, displacement.z);
                 Nearest nearest(from, to);
                 shape.performRaycast(&nearest, from, to);
             }

@@ -47,7 +47,8 @@ struct Crowd {
     // No two of a thousand frames are the same.
     void move(size_t count) {
         const float shift = float(++frame % 1000) / 100;
-        for (size_t i = 0; i < count; ++i) sprites[i]->setPosition(homes[i] + (i % 2 ? Vec2{shift, 0} : Vec2{0, shift}));
+        for (size_t i = 0; i < count; ++i)
+            sprites[i]->setPosition(homes[i] + (i % 2 ? Vec2{shift, 0} : Vec2{0, shift}));
     }
 
     kivo::tests::RecordingHal device{int(kWidth), int(kHeight)};

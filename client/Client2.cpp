@@ -214,17 +214,17 @@ void Client2::AdoptWindowSize(int width, int height) {
 // reports no new size, so the game's resolution is set here.
 bool Client2::ResizeWindow(int width, int height, bool isFullScreen) {
     const platform::WindowHandle window = window_->GetNativeHandle();
-    const platform::Size asked{width, height};
+    const platform::Size requested{width, height};
     if (!platform::SetFullScreen(window, isFullScreen)) return false;
     const bool wasFullScreen = std::exchange(isFullScreen_, isFullScreen);
     if (isFullScreen) {
         const platform::Size screen = platform::GetClientSize(window);
-        if (screen != asked) AdoptWindowSize(screen.width, screen.height);
+        if (screen != requested) AdoptWindowSize(screen.width, screen.height);
         return true;
     }
     // A window that has just left full screen has its former size again, but `window_` still stores the size of the
     // screen. If that is also the requested size, SetSize does nothing, so resize the window itself as well.
-    return window_->SetSize(width, height) && (!wasFullScreen || platform::ResizeWindow(window, asked));
+    return window_->SetSize(width, height) && (!wasFullScreen || platform::ResizeWindow(window, requested));
 }
 
 } // namespace kivo::client

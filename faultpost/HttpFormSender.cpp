@@ -31,7 +31,7 @@ struct Transfer {
     std::stop_token stop;
     Clock::time_point lastProgress = Clock::now();
     uint64_t sent = 0;
-    std::string answer;
+    std::string response;
     std::vector<curl_socket_t> sockets; // one for each address that was tried
 
     static int OnSocketCreated(void *self, curl_socket_t socket, curlsocktype) {
@@ -48,9 +48,9 @@ struct Transfer {
     }
     // If this returns less than `count`, the transfer ends.
     static size_t OnResponse(char *bytes, size_t, size_t count, void *self) {
-        std::string &answer = static_cast<Transfer *>(self)->answer;
-        count = std::min(count, kMaxResponseSize - answer.size());
-        answer.append(bytes, count);
+        std::string &response = static_cast<Transfer *>(self)->response;
+        count = std::min(count, kMaxResponseSize - response.size());
+        response.append(bytes, count);
         return count;
     }
     // Called at least once a second. Returns true to cancel the transfer.
@@ -61,16 +61,17 @@ struct Transfer {
     // The system buffers megabytes immediately, but a slow connection needs many seconds to send them. So only count
     // bytes that the server has confirmed.
     bool HasStalled(uint64_t written) {
-        uint64_t underWay = 0;
-        for (curl_socket_t socket : sockets) underWay = std::max(underWay, platform::CountUnconfirmedBytes(socket));
-        const uint64_t sentNow = written - std::min(underWay, written);
+        uint64_t unconfirmed = 0;
+        for (curl_socket_t socket : sockets)
+            unconfirmed = std::max(unconfirmed, platform::CountUnconfirmedBytes(socket));
+        const uint64_t sentNow = written - std::min(unconfirmed, written);
         if (sentNow != std::exchange(sent, sentNow)) {
             lastProgress = Clock::now();
             notifier.SetPercent(int(double(sent) * 100 / double(body.GetSize())), false);
             if (sent == body.GetSize()) notifier.SetProgress("Ending HTTP request...");
         }
         return stop.stop_requested() ||
-               Clock::now() - lastProgress > (sent == body.GetSize() ? timeouts.answer : timeouts.progress);
+               Clock::now() - lastProgress > (sent == body.GetSize() ? timeouts.response : timeouts.progress);
     }
 
     CURLcode Run(CURL *handle, const std::string &url) {
@@ -104,17 +105,17 @@ struct Transfer {
     }
 };
 
-bool Judge(long status, const std::string &answer, ProgressNotifier &notifier) {
+bool Judge(long status, const std::string &response, ProgressNotifier &notifier) {
     notifier.SetProgress("Reading server response...");
     notifier.SetProgress("Server responce code: " + std::to_string(status));
-    notifier.SetProgress("Server responce body:" + answer);
-    const bool tellsCode = !answer.empty() && std::isdigit(uint8_t(answer[0]));
-    if (tellsCode)
+    notifier.SetProgress("Server responce body:" + response);
+    const bool hasCode = !response.empty() && std::isdigit(uint8_t(response[0]));
+    if (hasCode)
         notifier.SetProgress("Assuming legacy method of determining delivery status (from HTTP responce body).");
-    const bool arrived = (tellsCode ? std::strtol(answer.c_str(), nullptr, 10) : status) == 200;
-    notifier.SetProgress(arrived     ? "Error report was sent OK!"
-                         : tellsCode ? "Failed (HTTP responce body doesn't start with code 200)."
-                                     : "Failed (HTTP responce code is not equal to 200).",
+    const bool arrived = (hasCode ? std::strtol(response.c_str(), nullptr, 10) : status) == 200;
+    notifier.SetProgress(arrived   ? "Error report was sent OK!"
+                         : hasCode ? "Failed (HTTP responce body doesn't start with code 200)."
+                                   : "Failed (HTTP responce code is not equal to 200).",
                          100, false);
     return arrived;
 }
@@ -139,7 +140,7 @@ bool Post(const HttpFormRequest &request, ProgressNotifier &notifier, HttpFormSe
     long status = 0;
     curl_easy_getinfo(handle.get(), CURLINFO_RESPONSE_CODE, &status);
     // Once the response has started, it does not matter how it ends.
-    if (status && body->GetTaken() == body->GetSize()) return Judge(status, transfer.answer, notifier);
+    if (status && body->GetTaken() == body->GetSize()) return Judge(status, transfer.response, notifier);
     if (result == CURLE_URL_MALFORMAT) return fail("HttpOpenRequest has failed.");
     if (result == CURLE_COULDNT_RESOLVE_HOST || result == CURLE_COULDNT_CONNECT)
         return fail("Error connecting to server");

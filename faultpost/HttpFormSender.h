@@ -14,7 +14,7 @@ class ProgressNotifier;
 class HttpFormSender {
 public:
     struct Timeouts {
-        std::chrono::milliseconds answer{1000};
+        std::chrono::milliseconds response{1000};
         std::chrono::milliseconds progress{30'000};
     };
 

@@ -51,7 +51,7 @@ void PostKey(const SDL_KeyboardEvent &event, WindowHandle window) {
     const uint32_t modifiers = event.keysym.mod;
     SetNewestLocks(modifiers);
     bool alt = (modifiers & KMOD_ALT || virtualKey == key::Alt) && !(modifiers & KMOD_CTRL);
-    intptr_t bits = 1 | TwinBits(event.keysym); // the repeat count
+    intptr_t bits = 1 | GetKeyVariantBits(event.keysym); // the repeat count
     if (alt) bits |= keybits::AltHeld;
     if (wasDown) bits |= keybits::WasDown;
     if (!pressed) bits |= keybits::Released;

@@ -128,7 +128,7 @@ int VirtualKeyOf(const SDL_Keysym &pressed) {
     return printed ? printed : PrintedKey(AmericanPrint(code));
 }
 
-intptr_t TwinBits(const SDL_Keysym &pressed) {
+intptr_t GetKeyVariantBits(const SDL_Keysym &pressed) {
     if (pressed.scancode == SDL_SCANCODE_RSHIFT) return keybits::RightShift;
     const KeyEntry *fixed = FindFixedKey(pressed.scancode);
     return fixed && fixed->extended ? keybits::Extended : 0;

@@ -10,7 +10,7 @@ namespace platform::detail {
 int VirtualKeyOf(const SDL_Keysym &key);
 // Returns the keybits that distinguish a key from its twin: right from left, and the separate keys from those on the
 // number pad.
-intptr_t TwinBits(const SDL_Keysym &key);
+intptr_t GetKeyVariantBits(const SDL_Keysym &key);
 // Returns the control character that a key types: 8 for Backspace, 1 to 26 for Control with a letter. 0 if there is
 // none.
 int ControlCharacterOf(int virtualKey, uint32_t sdlModifiers);

@@ -8,14 +8,14 @@ namespace platform::detail {
 
 namespace {
 
-struct Twins {
+struct ModifierKeys {
     int either, left, right;
 };
-constexpr Twins kTwins[] = {{key::Shift, key::LeftShift, key::RightShift},
-                            {key::Control, key::LeftControl, key::RightControl},
-                            {key::Alt, key::LeftAlt, key::RightAlt}};
+constexpr ModifierKeys kModifierKeys[] = {{key::Shift, key::LeftShift, key::RightShift},
+                                          {key::Control, key::LeftControl, key::RightControl},
+                                          {key::Alt, key::LeftAlt, key::RightAlt}};
 
-bool IsRightTwin(int virtualKey, intptr_t bits) {
+bool IsRightKey(int virtualKey, intptr_t bits) {
     return virtualKey == key::Shift ? (bits & (0xFF << 16)) == keybits::RightShift : (bits & keybits::Extended) != 0;
 }
 
@@ -26,13 +26,13 @@ void Keyboard::Update(const Message &message) {
     const bool up = message.id == message::KeyUp || message.id == message::SysKeyUp;
     if ((!down && !up) || message.wParam >= held_.size()) return;
     int virtualKey = static_cast<int>(message.wParam);
-    for (const Twins &twins : kTwins)
-        if (twins.either == virtualKey) virtualKey = IsRightTwin(virtualKey, message.lParam) ? twins.right : twins.left;
+    for (const ModifierKeys &twins : kModifierKeys)
+        if (twins.either == virtualKey) virtualKey = IsRightKey(virtualKey, message.lParam) ? twins.right : twins.left;
     held_[static_cast<size_t>(virtualKey)] = down;
 }
 
 bool Keyboard::IsHeld(int virtualKey) const {
-    for (const Twins &twins : kTwins)
+    for (const ModifierKeys &twins : kModifierKeys)
         if (twins.either == virtualKey) return IsHeld(twins.left) || IsHeld(twins.right);
     const auto index = static_cast<size_t>(virtualKey);
     return index < held_.size() && held_[index];

@@ -22,15 +22,15 @@ struct PipePath {
 
 NamedEvent::~NamedEvent() {
     if (pipe_ >= 0) close(pipe_);
-    if (isOurs_) unlink(PipePath(name_).text);
+    if (isOwner_) unlink(PipePath(name_).text);
 }
 
 bool NamedEvent::Create(std::string_view name) {
     name_ = SystemName(name);
     PipePath path(name_);
     unlink(path.text);
-    isOurs_ = mkfifo(path.text, 0600) == 0;
-    return isOurs_ && Open(name);
+    isOwner_ = mkfifo(path.text, 0600) == 0;
+    return isOwner_ && Open(name);
 }
 
 bool NamedEvent::Open(std::string_view name) {

@@ -24,7 +24,7 @@ public:
 
 private:
     SystemName name_;
-    bool isOurs_ = false;
+    bool isOwner_ = false;
     int pipe_ = -1;
 };
 

@@ -27,7 +27,7 @@ struct Address : sockaddr_un {
 constexpr int kSocketFlags = SOCK_CLOEXEC | SOCK_NONBLOCK;
 
 // Returns the socket. If it leads to another user, closes it and returns -1.
-int KeepIfOurs(int socket) {
+int CloseUnlessOwnUser(int socket) {
     ucred peer = {};
     socklen_t size = sizeof peer;
     if (getsockopt(socket, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid()) return socket;
@@ -64,7 +64,7 @@ bool NamedPipe::Open(std::string_view name) {
     const int peer = address.fits ? socket(AF_UNIX, SOCK_STREAM | kSocketFlags, 0) : -1;
     if (peer < 0) return false;
     if (connect(peer, address.Get(), sizeof(sockaddr_un)) == 0)
-        socket_ = KeepIfOurs(peer);
+        socket_ = CloseUnlessOwnUser(peer);
     else
         close(peer);
     unlink(address.sun_path); // in case the server has died and cannot do it
@@ -74,7 +74,7 @@ bool NamedPipe::Open(std::string_view name) {
 bool NamedPipe::WaitForClient(int milliseconds) {
     if (listener_ >= 0) {
         Wait(listener_, POLLIN, milliseconds);
-        socket_ = KeepIfOurs(accept4(listener_, nullptr, nullptr, kSocketFlags));
+        socket_ = CloseUnlessOwnUser(accept4(listener_, nullptr, nullptr, kSocketFlags));
     }
     if (socket_ >= 0) StopListening();
     return socket_ >= 0;

@@ -80,7 +80,7 @@ bool OverlayWindow::IsOnScreen() const { return native_ && IsWindow(owner_); }
 
 void OverlayWindow::Place(const Area &area) {
     const Size owner = GetClientSize(owner_);
-    place_ = area;
+    area_ = area;
     inside_ = Intersect(area, {0, 0, owner.width, owner.height});
     if (!IsOnScreen()) return;
     backBuffer_.assign(size_t(inside_.width * inside_.height), 0);
@@ -106,7 +106,7 @@ void OverlayWindow::Draw(PixelRows pixels, const Area &source, const Area &desti
     needsPaint_ = true;
     // From here on, coordinates are those of the back buffer.
     const Area whole{0, 0, inside_.width, inside_.height};
-    const Area to{destination.x + place_.x - inside_.x, destination.y + place_.y - inside_.y, destination.width,
+    const Area to{destination.x + area_.x - inside_.x, destination.y + area_.y - inside_.y, destination.width,
                   destination.height};
     const Area seen = source.IsEmpty() ? Area{} : Intersect(to, whole);
     if (seen != whole) std::ranges::fill(backBuffer_, 0);

@@ -33,7 +33,7 @@ public:
     // Sets the position in the owner's client area, and makes the content black. Call it again when the owner's size
     // has changed.
     void Place(const Area &area);
-    const Area &GetPlace() const { return place_; }
+    const Area &GetArea() const { return area_; }
     void SetVisible(bool isVisible);
     // Draws the part `source` of the pixels, scaled to `destination` in this window without smoothing. The rest of the
     // window becomes black.
@@ -50,7 +50,7 @@ private:
 
     const WindowHandle owner_;
     std::unique_ptr<Native> native_; // null without a display
-    Area place_, inside_;            // the position as set, and the part of it inside the owner
+    Area area_, inside_;             // the position as set, and the part of it inside the owner
     bool isVisible_ = false, needsPaint_ = false;
     std::vector<uint32_t> backBuffer_; // pixels of `inside_`
 };

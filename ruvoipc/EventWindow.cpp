@@ -37,15 +37,15 @@ std::string PackList(XmlRpcValue &values, std::string_view entry) {
 // Only one call of the sinks at a time. If another one is already running, the event is skipped.
 class Turn {
 public:
-    explicit Turn(std::atomic<bool> &isTaken) : isTaken_(isTaken), isOurs_(!isTaken.exchange(true)) {}
+    explicit Turn(std::atomic<bool> &isTaken) : isTaken_(isTaken), isOwner_(!isTaken.exchange(true)) {}
     ~Turn() {
-        if (isOurs_) isTaken_ = false;
+        if (isOwner_) isTaken_ = false;
     }
-    explicit operator bool() const { return isOurs_; }
+    explicit operator bool() const { return isOwner_; }
 
 private:
     std::atomic<bool> &isTaken_;
-    const bool isOurs_;
+    const bool isOwner_;
 };
 
 } // namespace

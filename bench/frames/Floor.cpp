@@ -125,8 +125,8 @@ void UseBlending() {
 // Rotates around z, and then moves.
 struct Placement {
     Placement(const Vector3 &position, float angle = 0)
-        : m{std::cos(angle), std::sin(angle), 0,       0, -std::sin(angle), std::cos(angle), 0, 0, 0, 0, 1, 0,
-            position.x,         position.y,         position.z, 1} {}
+        : m{std::cos(angle), std::sin(angle), 0,          0, -std::sin(angle), std::cos(angle), 0, 0, 0, 0, 1, 0,
+            position.x,      position.y,      position.z, 1} {}
     float &X() { return m[12]; }
     float m[16];
 };

@@ -37,9 +37,9 @@ public:
 
     // --- Pins. They are removed when the ragdoll is deactivated
 
-    // Pins a point of the bone to its current position in the world. `transform` is in the bone's space. The bone can still
-    // rotate within the limits, in radians. Returns the pin's index, or -1 if the bone has no body or the ragdoll is
-    // not simulated.
+    // Pins a point of the bone to its current position in the world. `transform` is in the bone's space. The bone can
+    // still rotate within the limits, in radians. Returns the pin's index, or -1 if the bone has no body or the ragdoll
+    // is not simulated.
     virtual int AddBoneConstraint(int bone, const math3d::Matrix &transform, const math3d::Vector3 &angularLower,
                                   const math3d::Vector3 &angularUpper) = 0;
     // The same, but the bone can rotate freely.

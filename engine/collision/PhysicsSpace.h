@@ -32,7 +32,9 @@ inline Matrix3 ToWorld(const btMatrix3x3 &b) {
     return {{{b[0][0], b[1][0], -b[2][0]}, {b[0][1], b[1][1], -b[2][1]}, {-b[0][2], -b[1][2], b[2][2]}}};
 }
 
-inline btTransform Unturned(const btVector3 &position) { return btTransform(btMatrix3x3::getIdentity(), position); }
+inline btTransform TranslationTo(const btVector3 &position) {
+    return btTransform(btMatrix3x3::getIdentity(), position);
+}
 inline btTransform ToPhysics(const Matrix3 &rotation, const Vector3 &position) {
     return btTransform(ToPhysics(rotation), ToPhysics(position));
 }

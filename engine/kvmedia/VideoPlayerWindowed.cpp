@@ -69,7 +69,7 @@ void VideoPlayerWindowed::SetVisible(bool isVisible) { window_->SetVisible(isVis
 void VideoPlayerWindowed::Render() {
     VideoPlayerBase::Render();
     if (isVisible_ && std::exchange(needsDrawing_, false)) {
-        const Area &rect = window_->GetPlace();
+        const Area &rect = window_->GetArea();
         const PictureFit fit = FitPicture(scaleMode_, GetVideoSize(), {int(rect.width), int(rect.height)});
         window_->Draw({GetShownFrame().data, GetShownFrame().linesize}, fit.source, fit.destination);
     }

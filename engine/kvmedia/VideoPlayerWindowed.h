@@ -29,7 +29,7 @@ public:
 
     // In the main window's client area.
     void SetVideoPlayerSize(int32_t x, int32_t y, int32_t width, int32_t height);
-    const platform::Area &GetVideoPlayerSize() const { return window_->GetPlace(); }
+    const platform::Area &GetVideoPlayerSize() const { return window_->GetArea(); }
     void RequestFullScreen() { SetPlacement({}); }
     bool IsFullScreen() const { return !placement_; }
     void SetScaleMode(ScaleMode mode);

@@ -133,12 +133,12 @@ inline Vector3 Transformed(Vector3 point, const Matrix &matrix) { return Transfo
 
 // Rotates a vector: v * rotation, or v * matrix without its translation.
 template <class Axes>
-Vector3 Turned(const Vector3 &v, const Axes &axes) {
+Vector3 Rotated(const Vector3 &v, const Axes &axes) {
     return axes.GetRow(0) * v.x + axes.GetRow(1) * v.y + axes.GetRow(2) * v.z;
 }
 
 // Applies the inverse rotation: v * the transposed matrix.
-inline Vector3 TurnedBack(const Vector3 &v, const Matrix3 &rotation) {
+inline Vector3 InverseRotated(const Vector3 &v, const Matrix3 &rotation) {
     return {v.Dot(rotation.GetRow(0)), v.Dot(rotation.GetRow(1)), v.Dot(rotation.GetRow(2))};
 }
 

@@ -290,7 +290,7 @@ void NormalizeMatrix(Matrix &self) {
 }
 
 // Transforms a direction, without the translation.
-Vector3 TurnVector(const Matrix &self, const Vector3 &v) { return Turned(v, self); }
+Vector3 TurnVector(const Matrix &self, const Vector3 &v) { return Rotated(v, self); }
 
 Matrix MakeTranslation(float x, float y, float z) {
     Matrix matrix;

@@ -138,7 +138,7 @@ void ChunkLod::MatchNeighbour(size_t border, const ChunkLod *neighbour) {
 
 float ChunkLod::HitByRay(const math3d::Line3 &segment, float t) const {
     const math3d::Matrix &toLocal = GetSpaceNode()->GetInverseWorldMatrix();
-    return data_.ground->HitByRay({Transformed(segment.start, toLocal), Turned(segment.vector, toLocal)}, t);
+    return data_.ground->HitByRay({Transformed(segment.start, toLocal), Rotated(segment.vector, toLocal)}, t);
 }
 
 float ChunkLod::HitWaterByRay(const math3d::Line3 &segment, float t) const {

@@ -36,14 +36,14 @@ python::Ref TakeBinding(CocosSpaceObject &object) {
 
 } // namespace
 
-CocosSpaceObject::CocosSpaceObject() : place_(g_objects.insert(g_objects.end(), this)) {
+CocosSpaceObject::CocosSpaceObject() : iterator_(g_objects.insert(g_objects.end(), this)) {
     static int count = 0;
     SetName(("CocosSpaceObject_" + std::to_string(count++)).c_str());
 }
 
 CocosSpaceObject::~CocosSpaceObject() {
-    if (g_next == place_) ++g_next;
-    g_objects.erase(place_);
+    if (g_next == iterator_) ++g_next;
+    g_objects.erase(iterator_);
 }
 
 void CocosSpaceObject::Release() {

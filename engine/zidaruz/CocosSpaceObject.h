@@ -32,7 +32,7 @@ private:
 
     void UpdateScreenPosition(const cocos2d::Vec2 &scale, float targetHeight);
 
-    const std::list<CocosSpaceObject *>::iterator place_;
+    const std::list<CocosSpaceObject *>::iterator iterator_;
 };
 
 } // namespace kivo::zidaruz

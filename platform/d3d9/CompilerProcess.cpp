@@ -32,15 +32,15 @@ std::string FindProgram() {
 
 std::string CompilerProcess::Translate(const std::string &request, size_t textBegin) {
     std::lock_guard lock(mutex_);
-    const std::string answer = Ask(request);
-    return answer.empty() ? FindFault(request, textBegin) : answer;
+    const std::string response = Ask(request);
+    return response.empty() ? FindFault(request, textBegin) : response;
 }
 
 std::string CompilerProcess::Ask(std::string_view request) {
-    std::string answer;
+    std::string response;
     for (int attempt = 0; attempt < 2; ++attempt) { // the compiler may have been ended since the last shader
-        if (!id_ && !(answer = Start()).empty()) return answer;
-        if (SendText(socket_, request) && ReceiveText(socket_, answer)) return answer;
+        if (!id_ && !(response = Start()).empty()) return response;
+        if (SendText(socket_, request) && ReceiveText(socket_, response)) return response;
         End();
     }
     return "the shader compiler does not answer";

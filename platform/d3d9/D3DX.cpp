@@ -57,12 +57,12 @@ HRESULT D3DXCompileShader(std::string_view text, std::span<const D3DXMACRO> macr
         *byteCode = std::move(known);
         return D3DXGetShaderConstantTable(*byteCode, table);
     }
-    std::string answer = compiler.Translate(request, textBegin);
-    if (D3DXGetShaderConstantTable(answer, table) != D3D_OK) {
-        *errors = std::move(answer);
+    std::string response = compiler.Translate(request, textBegin);
+    if (D3DXGetShaderConstantTable(response, table) != D3D_OK) {
+        *errors = std::move(response);
         return D3DXERR_INVALIDDATA;
     }
-    recent.Add(std::move(request), *byteCode = std::move(answer));
+    recent.Add(std::move(request), *byteCode = std::move(response));
     return D3D_OK;
 }
 

@@ -29,8 +29,8 @@ std::vector<TextRange> BreakRows(std::string_view text, int width, Font font) {
     return rows;
 }
 
-// Returns the scroll position nearest to `scrolled` at which `length` pixels from `position` on are visible, and no more
-// than necessary is empty.
+// Returns the scroll position nearest to `scrolled` at which `length` pixels from `position` on are visible, and no
+// more than necessary is empty.
 int ScrollIntoView(int scrolled, int position, int length, int whole, int seen) {
     return std::max(std::min({std::max(scrolled, position + length - seen), position, whole - seen}), 0);
 }
@@ -60,10 +60,10 @@ EditField::Layout EditField::LayOut() const {
     const size_t caret = editor.GetCaret() + composition_.size();
     const auto row = std::ranges::upper_bound(layout.rows, caret, {}, &TextRange::begin) - 1;
     const Point position{Canvas::MeasureText(TextRange{row->begin, caret}.Of(text), style.font),
-                      int(row - layout.rows.begin()) * rowHeight};
+                         int(row - layout.rows.begin()) * rowHeight};
     if (isMultiLine)
-        scrolled_.y =
-            ScrollIntoView(scrolled_.y, position.y, rowHeight, int(layout.rows.size()) * rowHeight, height - 2 * margin);
+        scrolled_.y = ScrollIntoView(scrolled_.y, position.y, rowHeight, int(layout.rows.size()) * rowHeight,
+                                     height - 2 * margin);
     else
         scrolled_.x = ScrollIntoView(scrolled_.x, position.x, 0, Canvas::MeasureText(text, style.font), width);
     layout.origin = {area.left + margin - scrolled_.x,

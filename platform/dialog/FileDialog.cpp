@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 static constexpr Size kSize{600, 440};
 
 FileDialog::FileDialog()
-    : place_(dialog_.Add<ReadOnlyLine>(Units(8, 8, 284, 14))), entries_(dialog_.Add<List>(Units(8, 26, 284, 146))),
+    : folderLine_(dialog_.Add<ReadOnlyLine>(Units(8, 8, 284, 14))), entries_(dialog_.Add<List>(Units(8, 26, 284, 146))),
       name_(dialog_.Add<EditField>(Units(8, 177, 284, 15))), hint_(dialog_.Add<Label>(Units(9, 201, 185, 10), "")) {
     dialog_.onEnter = entries_.onDoubleClick = [this] { Choose(); };
     dialog_.onEscape = dialog_.onCloseRequest = [this] { End({}); };
@@ -23,8 +23,8 @@ FileDialog::FileDialog()
     entries_.onSelect = [this](const std::string &line) { name_.SetText(line); };
 }
 
-void FileDialog::Open(const fs::path &folder, const FileFilter &filter, Answer answer, WindowHandle owner) {
-    answer_ = std::move(answer);
+void FileDialog::Open(const fs::path &folder, const FileFilter &filter, Callback callback, WindowHandle owner) {
+    callback_ = std::move(callback);
     if (!Dialog::CanShow()) return End({});
     filter_ = filter;
     std::error_code ignored;
@@ -57,7 +57,7 @@ void FileDialog::ShowFolder(const fs::path &folder) {
     });
     if (folder.has_relative_path()) lines.insert(lines.begin(), "../");
     entries_.SetLines(std::move(lines));
-    place_.text = folder_ = folder;
+    folderLine_.text = folder_ = folder;
     name_.SetText("");
     hint_.text = filter_.description;
 }
@@ -76,7 +76,7 @@ void FileDialog::Choose() {
 void FileDialog::End(std::optional<std::string> path) {
     dialog_.Close();
     if (path) lastFolder_ = fs::path(*path).parent_path();
-    std::exchange(answer_, nullptr)(std::move(path));
+    std::exchange(callback_, nullptr)(std::move(path));
 }
 
 } // namespace platform::dialog

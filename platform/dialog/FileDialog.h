@@ -17,13 +17,13 @@ struct FileFilter {
 class FileDialog {
 public:
     // Gets the file's full path, or nothing if the user has canceled. The dialog is already closed then.
-    using Answer = std::function<void(std::optional<std::string> path)>;
+    using Callback = std::function<void(std::optional<std::string> path)>;
 
     FileDialog();
-    // Calls `answer` once, unless this object is destroyed before. Without a display, that happens immediately, as if
+    // Calls `callback` once, unless this object is destroyed before. Without a display, that happens immediately, as if
     // the user had canceled. The dialog stays in front of its owner. It starts in the folder of the last file that was
     // chosen, and the first time in `folder`.
-    void Open(const std::filesystem::path &folder, const FileFilter &filter, Answer answer, WindowHandle owner = 0);
+    void Open(const std::filesystem::path &folder, const FileFilter &filter, Callback callback, WindowHandle owner = 0);
     bool IsOpen() const { return dialog_.IsOpen(); }
 
 private:
@@ -33,13 +33,13 @@ private:
     void End(std::optional<std::string> path);
 
     Dialog dialog_;
-    ReadOnlyLine &place_;
+    ReadOnlyLine &folderLine_;
     List &entries_;
     EditField &name_;
     Label &hint_;
     std::filesystem::path folder_, lastFolder_; // the one that is shown; that of the last file
     FileFilter filter_;
-    Answer answer_;
+    Callback callback_;
 };
 
 } // namespace platform::dialog

@@ -104,7 +104,9 @@ void TextView::OnPress(Point position, int clicks) {
         const Rect thumb = GetThumb(axis);
         const int length = axis == Across ? thumb.right - thumb.left : thumb.bottom - thumb.top;
         // A press beside the thumb moves the middle of the thumb there.
-        grip_ = !Contains(thumb, position) ? length / 2 : axis == Across ? position.x - thumb.left : position.y - thumb.top;
+        grip_ = !Contains(thumb, position) ? length / 2
+                : axis == Across           ? position.x - thumb.left
+                                           : position.y - thumb.top;
         draggedBar_ = axis;
         return OnDrag(position);
     }

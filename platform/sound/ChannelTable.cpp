@@ -313,7 +313,7 @@ void ChannelTable::ApplyFrameChanges() {
     DropFaded();
     SyncWithMixer();
     mixer_.GetPausing().clear();
-    uint64_t asked = 0;
+    uint64_t checkedFrame = 0;
     bool isReady = false;
     for (Slot &slot : slots_) {
         if (!slot.sound || !slot.source || slot.frame == frame_) continue;
@@ -324,8 +324,9 @@ void ChannelTable::ApplyFrameChanges() {
         if (std::exchange(slot.isFadedOut, false)) ApplyGain(slot);
         const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
         if (state != AL_INITIAL && state != AL_PAUSED) continue;
-        if (slot.frame != asked) isReady = IsReady(asked = slot.frame);
-        if (!isReady || (slot.stream && state == AL_INITIAL && !slot.stream->GoTo(slot.source, slot.position))) continue;
+        if (slot.frame != checkedFrame) isReady = IsReady(checkedFrame = slot.frame);
+        if (!isReady || (slot.stream && state == AL_INITIAL && !slot.stream->GoTo(slot.source, slot.position)))
+            continue;
         alSourcePlay(slot.source);
         slot.isRunning = true;
     }

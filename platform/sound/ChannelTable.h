@@ -41,7 +41,7 @@ public:
         bool isRunning = false;  // also while its stream has run dry
         bool isFadedOut = false; // at level 0 while it is paused
         bool isAudible = false;  // audible in the last block that SyncWithMixer knows of
-        double position = 0;        // for a stream: the position where it should be now
+        double position = 0;     // for a stream: the position where it should be now
     };
 
     ChannelTable(int count, const FileCallbacks &files, Mixer &mixer, Room &room)

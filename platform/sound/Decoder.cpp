@@ -98,8 +98,8 @@ size_t Decoder::Read(std::span<int16_t> samples) {
     const size_t channels = format_.channels, mixed = GetMixedChannels(), wanted = samples.size() / mixed;
     size_t done = 0;
     while (done < wanted) {
-        const size_t asked = std::min(wanted - done, decoded.size() / channels);
-        const size_t frames = ReadFrames(decoded.data(), asked);
+        const size_t requested = std::min(wanted - done, decoded.size() / channels);
+        const size_t frames = ReadFrames(decoded.data(), requested);
         if (frames == 0) break;
         FoldChannels({decoded.data(), frames * channels}, format_.channels, is3D_, &samples[done * mixed]);
         done += frames;

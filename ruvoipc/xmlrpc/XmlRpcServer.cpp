@@ -160,8 +160,8 @@ XmlRpcValue XmlRpcServer::runMulticall(XmlRpcValue &parameters) const {
     using Array = XmlRpcValue::Array;
     if (!parameters.is<Array>() || parameters.size() != 1 || !parameters[0].is<Array>())
         Refuse(kMulticall, ": Invalid argument (expected an array)");
-    XmlRpcValue answer;
-    Array &results = answer.as<Array>();
+    XmlRpcValue response;
+    Array &results = response.as<Array>();
     for (XmlRpcValue &call : parameters[0].as<Array>()) {
         try {
             if (!call.hasMember("methodName") || !call.hasMember("params"))
@@ -172,7 +172,7 @@ XmlRpcValue XmlRpcServer::runMulticall(XmlRpcValue &parameters) const {
             results.push_back(FaultOf(error));
         }
     }
-    return answer;
+    return response;
 }
 
 } // namespace XmlRpc

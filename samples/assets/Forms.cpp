@@ -18,7 +18,7 @@ tests::ModelFile Solid(tests::ModelFile model, const Shape &shape) {
     return model;
 }
 
-Shape Turned(const std::vector<Vector2> &outline, int columns) {
+Shape Revolved(const std::vector<Vector2> &outline, int columns) {
     const int rows = int(outline.size()) - 1;
     return Shape::Grid(columns, rows, [&](float u, float v) {
         const int row = int(std::lround(v * float(rows)));
@@ -42,7 +42,7 @@ Shape Rod(const Vector3 &from, const Vector3 &to, float fromRadius, float toRadi
     const Vector3 side = up.Cross(std::abs(up.y) > 0.9f ? Vector3{0, 0, 1} : Vector3{0, 1, 0}).Normalized();
     const Vector3 ahead = side.Cross(up);
     const auto turn = [&](const Vector3 &v) { return side * v.x + up * v.y + ahead * v.z; };
-    return Turned(outline, columns).With([&](ShapeVertex &vertex) {
+    return Revolved(outline, columns).With([&](ShapeVertex &vertex) {
         vertex.position = from + turn(vertex.position);
         vertex.normal = turn(vertex.normal);
     });

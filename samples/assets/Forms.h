@@ -45,7 +45,7 @@ tests::ModelFile Painted(const Shape &shape);
 tests::ModelFile Solid(tests::ModelFile model, const Shape &shape);
 
 // The surface of revolution of an outline around the y axis. The outline runs from top to bottom, as (radius, height).
-Shape Turned(const std::vector<Vector2> &outline, int columns = 12);
+Shape Revolved(const std::vector<Vector2> &outline, int columns = 12);
 
 // A round rod from one point to another, with round ends.
 Shape Rod(const Vector3 &from, const Vector3 &to, float fromRadius, float toRadius, int columns = 8);

@@ -50,7 +50,7 @@ Vector3 Place(Joint joint) { return kBones[joint].bind.GetRow(3); }
 // The lower part also follows the thigh beneath it, so that the hem moves with the legs.
 Shape MakeCoat() {
     const Shape coat =
-        Turned({{0.09f, 1.34f}, {0.17f, 1.27f}, {0.21f, 1.12f}, {0.215f, 0.95f}, {0.245f, 0.78f}, {0.3f, 0.56f}}, 16);
+        Revolved({{0.09f, 1.34f}, {0.17f, 1.27f}, {0.21f, 1.12f}, {0.215f, 0.95f}, {0.245f, 0.78f}, {0.3f, 0.56f}}, 16);
     return Dyed(coat, kScarlet).With([](ShapeVertex &vertex) {
         vertex.position.z *= 0.86f;
         const bool isLow = vertex.position.y < 0.9f;
@@ -89,7 +89,7 @@ Shape MakePack() {
                           .Moved({0, 1.06f, -0.25f}),
                       kLeather);
     pack.Add(Dyed(Rod({-0.2f, 1.3f, -0.24f}, {0.2f, 1.3f, -0.24f}, 0.075f, 0.075f, 10), kCream));
-    pack.Add(Dyed(Turned({{0, 1.11f}, {0.045f, 1.08f}, {0.03f, 1.05f}}, 8).Moved({0.25f, -0.04f, -0.24f}), kCoal));
+    pack.Add(Dyed(Revolved({{0, 1.11f}, {0.045f, 1.08f}, {0.03f, 1.05f}}, 8).Moved({0.25f, -0.04f, -0.24f}), kCoal));
     pack.Add(Dyed(Egg({0.04f, 0.06f, 0.04f}, 8, 6).Moved({0.25f, 0.95f, -0.24f}), kLight));
     return pack.OnBone(kChest);
 }
@@ -154,7 +154,7 @@ PhysicsElement MakeRagdoll() {
 
 ModelFile MakeHero() {
     const Shape scarf =
-        Dyed(Turned({{0.1f, 1.37f}, {0.145f, 1.33f}, {0.14f, 1.27f}, {0.1f, 1.25f}}, 14), kGold).OnBone(kChest);
+        Dyed(Revolved({{0.1f, 1.37f}, {0.145f, 1.33f}, {0.14f, 1.27f}, {0.1f, 1.25f}}, 14), kGold).OnBone(kChest);
     ModelFile hero = Painted(MakeCoat().Add(scarf).Add(MakeHead()).Add(MakePack()).Add(MakeLimbs()));
     hero.mesh.bones = kBones;
     hero.physics = MakeRagdoll();

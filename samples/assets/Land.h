@@ -18,7 +18,9 @@ inline constexpr Vector2 kPond = {6.8f, 12}, kScreen = {7, 19.5f};
 inline constexpr Vector3 kToSun = {-0.82f, 0.42f, -0.12f};
 
 float GetLandHeight(float x, float z);
-inline Vector3 OnLand(const Vector2 &position) { return {position.x, GetLandHeight(position.x, position.y), position.y}; }
+inline Vector3 OnLand(const Vector2 &position) {
+    return {position.x, GetLandHeight(position.x, position.y), position.y};
+}
 
 // Distance from the middle of the path.
 float GetPathDistance(float x, float z);

@@ -12,7 +12,7 @@ Shape MakeFir() {
     Shape fir = Dyed(Rod({0, -0.3f, 0}, {0, 1.4f, 0}, 0.17f, 0.1f, 6), kBark);
     for (int tier = 0; tier < kTiers; ++tier) {
         const float radius = 1.35f - 0.29f * float(tier), foot = 0.65f + 0.85f * float(tier);
-        const Shape boughs = Turned({{0, foot + 1.5f}, {radius, foot}, {0.3f * radius, foot + 0.15f}}, 10);
+        const Shape boughs = Revolved({{0, foot + 1.5f}, {radius, foot}, {0.3f * radius, foot + 0.15f}}, 10);
         fir.Add(Dyed(boughs.With([&](ShapeVertex &vertex) {
             const float angle = std::atan2(vertex.position.z, vertex.position.x);
             const float reach = std::hypot(vertex.position.x, vertex.position.z) / radius;

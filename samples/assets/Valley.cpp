@@ -100,7 +100,8 @@ public:
             const float angle = kTurn * (float(i) + 0.6f * Roll()) / 34, size = 0.35f + 0.55f * Roll();
             const Vector2 direction = {std::cos(angle), std::sin(angle)};
             float reach = 2;
-            while (GetPondDistance(kPond.x + direction.x * reach, kPond.y + direction.y * reach) < 1.07f) reach += 0.05f;
+            while (GetPondDistance(kPond.x + direction.x * reach, kPond.y + direction.y * reach) < 1.07f)
+                reach += 0.05f;
             AddModel("land/rock.gim", kPond.x + direction.x * reach, kPond.y + direction.y * reach, size, kShaded);
         }
     }

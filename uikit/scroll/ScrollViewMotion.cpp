@@ -36,8 +36,8 @@ Vec2 ScrollView::ScrollAnimation::advance(float interval) {
     if (isOver()) return to;
     const double time = elapsed / seconds;
     const double progress = easing == Easing::LINEAR     ? time
-                       : easing == Easing::EASE_OUT ? time * (2 - time)
-                                                    : time * time * (3 - 2 * time);
+                            : easing == Easing::EASE_OUT ? time * (2 - time)
+                                                         : time * time * (3 - 2 * time);
     return from + (to - from) * float(progress);
 }
 

@@ -227,7 +227,7 @@ void Sprite::updateQuad() {
 
     const Vec2 margin{_untrimmedSize.width - _rect.size.width, _untrimmedSize.height - _rect.size.height};
     const Rect rect(margin / 2 + Vec2{_flippedX ? -_offset.x : _offset.x, _flippedY ? -_offset.y : _offset.y},
-                     _rect.size);
+                    _rect.size);
     _quad.setCorners(rect);
     _cullsItself = rect.getMinX() >= 0 && rect.getMinY() >= 0; // checkVisibility() needs boxes from the origin on
 

@@ -335,7 +335,8 @@ void ContactFinder::AddCornerContact(const Contact &corner, size_t featureSize) 
 // If there are too many cuts, keeps the deepest ones, and then those furthest from the center of the body.
 void ContactFinder::AddCutContact(const Contact &cut) {
     const auto getPriority = [&](const Contact &known) {
-        return known.height < -same_ ? BT_LARGE_FLOAT * (1 - known.height) : known.position.distance2(pose_.getOrigin());
+        return known.height < -same_ ? BT_LARGE_FLOAT * (1 - known.height)
+                                     : known.position.distance2(pose_.getOrigin());
     };
     const btScalar priority = getPriority(cut);
     if (cutContacts_.size() == cutContacts_.capacity() && priority <= minCutPriority_) return;
@@ -351,8 +352,8 @@ void ContactFinder::AddCutContact(const Contact &cut) {
 void ContactFinder::Add(const Contact &contact, PairManifolds::Part part) {
     const btTransform &space = mesh_.getWorldTransform();
     Choose(space.getBasis() * contact.normal, part);
-    result_.addContactPoint(space.getBasis() * contact.normal, space(contact.position - contact.normal * contact.height),
-                            contact.height);
+    result_.addContactPoint(space.getBasis() * contact.normal,
+                            space(contact.position - contact.normal * contact.height), contact.height);
 }
 
 // Adds a contact that the body only reaches during this substep. addContactPoint would reject it as too far away.

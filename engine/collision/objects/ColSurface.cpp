@@ -38,7 +38,8 @@ ColSurface::Shape::Shape(std::shared_ptr<const IColSurface> surface)
 }
 
 void ColSurface::Shape::getAabb(const btTransform &pose, btVector3 &min, btVector3 &max) const {
-    btTransformAabb(Unconverted(bounds_.half), getMargin(), pose * Unturned(ToPhysics(bounds_.GetCenter())), min, max);
+    btTransformAabb(Unconverted(bounds_.half), getMargin(), pose * TranslationTo(ToPhysics(bounds_.GetCenter())), min,
+                    max);
 }
 
 // Bullet passes the box around the whole path. For rays and sweeps, use the path itself: a long one touches far fewer

@@ -20,7 +20,9 @@ void ColDebugDraw::Draw(btCollisionWorld &world) {
 void ColDebugDraw::drawLine(const btVector3 &from, const btVector3 &to, const btVector3 &color) {
     if (lines_.GetRoom() == 0) return;
     const Vector3 start = ToWorld(from), displacement = ToWorld(to) - start;
-    const float along = displacement.Dot(displacement) > 0 ? std::clamp((center - start).Dot(displacement) / displacement.Dot(displacement), 0.f, 1.f) : 0;
+    const float along = displacement.Dot(displacement) > 0
+                            ? std::clamp((center - start).Dot(displacement) / displacement.Dot(displacement), 0.f, 1.f)
+                            : 0;
     if ((start + displacement * along - center).Length() <= radius)
         lines_.Add(start, ToWorld(to), {color.x(), color.y(), color.z(), 1});
 }

@@ -229,7 +229,7 @@ btScalar PhysicsWorld::GetFreeFraction(const btRigidBody &body, const btVector3 
     } callback(*this, body, motion, depth);
     const btSphereShape ball(body.getCcdMotionThreshold());
     const btVector3 &position = body.getInterpolationWorldTransform().getOrigin();
-    convexSweepTest(&ball, Unturned(position), Unturned(position + motion), callback);
+    convexSweepTest(&ball, TranslationTo(position), TranslationTo(position + motion), callback);
     return std::max<btScalar>(callback.share, 0);
 }
 

@@ -121,7 +121,7 @@ bool Sweep(btCollisionWorld &world, const IColObject &swept, const Vector3 &star
     }
     if (!AreWithinLimits(start, end)) return true;
     const btConvexShape &shape = *object.GetConvexShape();
-    const btTransform from = Unturned(ToPhysics(start)), to = Unturned(ToPhysics(end));
+    const btTransform from = TranslationTo(ToPhysics(start)), to = TranslationTo(ToPhysics(end));
     btVector3 min, max;
     shape.getAabb(btTransform::getIdentity(), min, max);
     ForEachAlongSweep(world, from.getOrigin(), to.getOrigin(), min, max, [&](btCollisionObject &body) {

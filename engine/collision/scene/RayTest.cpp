@@ -11,7 +11,7 @@ void TestRay(const btVector3 &from, const btVector3 &to, btCollisionObject &body
              btCollisionWorld::RayResultCallback &callback) {
     const btCollisionShape *shape = body.getCollisionShape();
     if (shape->getShapeType() != BOX_SHAPE_PROXYTYPE)
-        return btCollisionWorld::rayTestSingle(Unturned(from), Unturned(to), &body, shape, pose, callback);
+        return btCollisionWorld::rayTestSingle(TranslationTo(from), TranslationTo(to), &body, shape, pose, callback);
 
     const btVector3 half = static_cast<const btBoxShape *>(shape)->getHalfExtentsWithMargin();
     btScalar fraction = callback.m_closestHitFraction;

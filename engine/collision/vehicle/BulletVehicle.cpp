@@ -60,7 +60,7 @@ BulletVehicle *BulletVehicle::Create(world::IModel &model, const utils::XmlDoc &
         std::unique_ptr<btConvexShape> shape =
             areNumbersSound ? MakeBodyShape(xml::String(body, "RBType"), size, model.GetResName().c_str()) : nullptr;
         if (!shape) return;
-        made->shape_.addChildShape(Unturned(Unconverted(origin)), shape.get());
+        made->shape_.addChildShape(TranslationTo(Unconverted(origin)), shape.get());
         made->shapes_.push_back(std::move(shape));
     });
     if (!areNumbersSound || made->shapes_.empty()) {

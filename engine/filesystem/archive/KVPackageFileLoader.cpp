@@ -105,22 +105,22 @@ bool KVPackageFileLoader::UnloadArchive(const std::string &path) {
 // Calls find(package, path inside the package) until one returns a result.
 template <class Find>
 auto KVPackageFileLoader::FindInPackages(const std::string &path, Find find) const {
-    std::invoke_result_t<Find, KVPackage &, std::string_view> answer{};
+    std::invoke_result_t<Find, KVPackage &, std::string_view> result{};
     std::shared_ptr<const Mounts> mounts = mounts_.Get();
-    if (!mounts) return answer;
+    if (!mounts) return result;
     std::string_view whole = path;
     size_t mountEnd = 0; // end of the archive's part of the path
     for (int32_t level = 0; level <= GetDepth(); ++level) {
         size_t inside = level == 0 ? 0 : mountEnd + 1;
         auto mount = mounts->packages.find(whole.substr(0, mountEnd));
         if (mount != mounts->packages.end()) {
-            answer = find(*mount->second.package, whole.substr(inside));
-            if (answer) break;
+            result = find(*mount->second.package, whole.substr(inside));
+            if (result) break;
         }
         mountEnd = whole.find('\\', inside);
         if (mountEnd == std::string_view::npos) break;
     }
-    return answer;
+    return result;
 }
 
 std::shared_ptr<KVFile> KVPackageFileLoader::Open(const std::string &path, bool stream) {

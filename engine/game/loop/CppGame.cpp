@@ -104,9 +104,9 @@ static render::DeviceMode ToDeviceMode(const RenderSettings &settings) {
 }
 
 // Returns the number of samples that the device uses, which may be lower than requested.
-static int32_t GetActualSampleCount(int32_t asked) {
+static int32_t GetActualSampleCount(int32_t requested) {
     const render::ID3DDevice *device = g_interfaces.d3dDevice;
-    return device ? device->GetMode().multiSample : asked;
+    return device ? device->GetMode().multiSample : requested;
 }
 
 bool CppGame::InitRenderer() {

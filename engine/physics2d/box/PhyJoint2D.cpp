@@ -146,8 +146,8 @@ float PhyJoint2D::GetStrain() const {
         const auto &rail = static_cast<const b2PrismaticJoint &>(*joint_);
         const b2Vec2 axis = a.GetWorldVector(rail.GetLocalAxisA());
         const float past = beyond(b2Dot(axis, displacement), rail.GetLowerLimit(), rail.GetUpperLimit());
-        return std::abs(b2Cross(axis, displacement)) + std::abs(b.GetAngle() - a.GetAngle() - rail.GetReferenceAngle()) +
-               (rail.IsLimitEnabled() ? past : 0);
+        return std::abs(b2Cross(axis, displacement)) +
+               std::abs(b.GetAngle() - a.GetAngle() - rail.GetReferenceAngle()) + (rail.IsLimitEnabled() ? past : 0);
     }
     default:
         return 0;

@@ -34,7 +34,7 @@ asio::io_context &Service() {
 }
 
 using Endpoints = std::vector<tcp::endpoint>;
-using Answer = std::function<void(const Error &, const Endpoints &)>;
+using Callback = std::function<void(const Error &, const Endpoints &)>;
 
 bool IsTooLarge(const std::string &port) {
     uint64_t number = 0;
@@ -47,35 +47,35 @@ Endpoints ResolveHost(const std::string &host, const std::string &port, tcp::res
     return {found.begin(), found.end()};
 }
 
-// Calls `answer` in a later Poll. Each name has its own thread, because the system's look-up cannot be canceled. So a
+// Calls `callback` in a later Poll. Each name has its own thread, because the system's look-up cannot be canceled. So a
 // name server that does not reply only delays requests for the same name. An address does not need a look-up.
-void Resolve(const std::string &host, const std::string &port, Answer answer) {
+void Resolve(const std::string &host, const std::string &port, Callback callback) {
     Error error;
     if (IsTooLarge(port)) { // the system would truncate it
         error = asio::error::service_not_found;
-        return asio::post(Service(), [=] { answer(error, {}); });
+        return asio::post(Service(), [=] { callback(error, {}); });
     }
     if (asio::ip::make_address(host, error); !error) {
         const Endpoints found = ResolveHost(host, port, tcp::resolver::numeric_host, error);
-        return asio::post(Service(), [=] { answer(error, found); });
+        return asio::post(Service(), [=] { callback(error, found); });
     }
 
     using Name = std::pair<std::string, std::string>;
-    static auto &asked = *new std::map<Name, std::vector<Answer>>;
+    static auto &pending = *new std::map<Name, std::vector<Callback>>;
     const Name name(host, port);
-    asked[name].push_back(std::move(answer));
-    if (asked[name].size() > 1) return;
-    const auto tellAll = [name](const Error &result, const Endpoints &found) {
-        const auto askers = asked.extract(name);
-        for (const Answer &each : askers.mapped()) each(result, found);
+    pending[name].push_back(std::move(callback));
+    if (pending[name].size() > 1) return;
+    const auto notifyAll = [name](const Error &result, const Endpoints &found) {
+        const auto callbacks = pending.extract(name);
+        for (const Callback &each : callbacks.mapped()) each(result, found);
     };
-    const bool isAsked = platform::StartDetached([=] {
+    const bool isStarted = platform::StartDetached([=] {
         Error result;
         // Only the kinds of address that this machine has.
         const Endpoints found = ResolveHost(name.first, name.second, tcp::resolver::address_configured, result);
-        asio::post(Service(), [=] { tellAll(result, found); });
+        asio::post(Service(), [=] { notifyAll(result, found); });
     });
-    if (!isAsked) asio::post(Service(), [=] { tellAll(asio::error::host_not_found_try_again, {}); });
+    if (!isStarted) asio::post(Service(), [=] { notifyAll(asio::error::host_not_found_try_again, {}); });
 }
 
 // Sends the rest, and then reads what the server still sends until the server has closed the connection, too. If the

@@ -159,8 +159,8 @@ bool Material::ReadHead(ISerializer &in, FileHead &head) const {
     // The first technique shows which macros exist. The second one is compiled for their values in the file. The
     // material keeps the macro set that was used to request it.
     const bool levelLookup = MaterialMgr::Instance().AppliesLevelToFiles();
-    const ShaderMacroPtr asked = macros_ ? macros_->Clone() : nullptr;
-    head.technique = MaterialMgr::FindTechnique(head.techniqueName, asked.get(), levelLookup);
+    const ShaderMacroPtr requested = macros_ ? macros_->Clone() : nullptr;
+    head.technique = MaterialMgr::FindTechnique(head.techniqueName, requested.get(), levelLookup);
     if (!head.technique) return false;
     head.macros = head.technique->GetMacroSet()->Clone();
     const char *alphaTest = CutsOut(head.mode) ? "TRUE" : "FALSE", *before = head.macros->GetMacro(kAlphaTestMacro);

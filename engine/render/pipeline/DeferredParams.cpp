@@ -41,14 +41,14 @@ void SetLights(IParamTable &values, const ILightUsage &lights, const Matrix &vie
     for (uint32_t index = 0; const ILightBase *light = lights.GetLight(index); ++index) {
         if (!light->IsLitEnabled()) continue;
         if (light->GetType() == LightType::Directional) {
-            toSun = Turned(light->GetDirection() * -1, view);
+            toSun = Rotated(light->GetDirection() * -1, view);
             sunColor = GetColor(*light, 1);
         } else if (count < most) {
             const Vector3 position = Moved(light->GetPosition(), view);
             colors[size_t(count)] = GetColor(*light, light->GetDiffuse().a);
             places[size_t(count)] = {position.x, position.y, position.z, light->GetRange()};
             const bool isSpot = light->GetType() == LightType::Spot;
-            cones[size_t(count)] = isSpot ? GetSpotCone(*light, Turned(light->GetDirection(), view)) : kNoCone;
+            cones[size_t(count)] = isSpot ? GetSpotCone(*light, Rotated(light->GetDirection(), view)) : kNoCone;
             cutoffs[size_t(count++)] = light->GetCutoffAndBias()[0];
         }
     }
@@ -62,7 +62,7 @@ void SetLights(IParamTable &values, const ILightUsage &lights, const Matrix &vie
 }
 
 void SetFog(IParamTable &values, const SceneEnvironment *environment, const Matrix &view) {
-    const Vector3 up = Turned({0, 1, 0}, view);
+    const Vector3 up = Rotated({0, 1, 0}, view);
     const auto along = [&](float height) { return up.Dot(Moved({0, height, 0}, view)); };
     Four info = kNoFog;
     if (environment && environment->fog.mode != SceneEnvironment::Fog::kNone) {

@@ -24,7 +24,8 @@ struct LightRecord {
     Vector3 color;
     float type = 0;
     SlotWriter::Four shaderParam{};
-    Vector3 positionOrDirection{std::bit_cast<float>(0x43071a5e), 0, 0}; // position of a point or spot light, else direction
+    Vector3 positionOrDirection{std::bit_cast<float>(0x43071a5e), 0,
+                                0}; // position of a point or spot light, else direction
     float range = 0.001f;
     SlotWriter::Four cutoffAndBias{1, 0, 0, 0};
 };

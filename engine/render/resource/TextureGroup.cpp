@@ -43,7 +43,7 @@ void TextureGroup::AddTexture(const utils::XmlDoc &element) {
     const std::string name = xml::String(element, "Name");
     std::string path = xml::String(element, "Filename");
     const bool isFromRoot = xml::Bool(element, "ResRootBase");
-    const math3d::Vector2 asked = xml::Vector2(element, "Size");
+    const math3d::Vector2 requested = xml::Vector2(element, "Size");
     if (textureNames_.contains(name))
         return common::LogWarning("[TextureGroup %s] TextureName %s duplicated!", group, name.c_str());
     if (!isFromRoot) {
@@ -52,7 +52,7 @@ void TextureGroup::AddTexture(const utils::XmlDoc &element) {
     }
     // Smaller mip levels would mix neighboring clips.
     TexturePtr texture = TextureMgr::Instance().CreateFileTexture(path.c_str(), {.mipLevels = 1});
-    TextureSize size{ToPixels(asked.x), ToPixels(asked.y)};
+    TextureSize size{ToPixels(requested.x), ToPixels(requested.y)};
     if (size.width <= 0 || size.height <= 0) size = texture->GetSize();
     textureNames_[name] = textures_.size();
     textures_.push_back({std::move(texture), size});

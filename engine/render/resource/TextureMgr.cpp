@@ -108,11 +108,11 @@ TexturePtr TextureMgr::CreateTexture(const char *name, const TextureRequest &req
     return TextureGroupMgr::Instance().CreateClip(name);
 }
 
-TexturePtr TextureMgr::CreateFileTexture(const char *name, const TextureRequest &asked, common::AsyncPriority priority,
-                                         common::AsyncData **task) {
+TexturePtr TextureMgr::CreateFileTexture(const char *name, const TextureRequest &requested,
+                                         common::AsyncPriority priority, common::AsyncData **task) {
     if (task) *task = nullptr;
     if (!name || !*name) return Hold(&null_);
-    TextureRequest request = asked;
+    TextureRequest request = requested;
     if (request.kind == TextureKind::Unknown) request.kind = FindKind(name);
     const std::string path = game::NormalizeResourcePath(name);
     if (request.kind == TextureKind::Sprite) return CreateSprite(path, request);

@@ -78,7 +78,8 @@ std::vector<TexturePixels::Change> TexturePixels::Unlock(Subresource subresource
     levels_[{0, subresource.face}].madeMipmaps = 0;
     const bool isAll = *written == GetFullRect(*level.pixels);
     std::vector<Change> changes = {{subresource, *written, isAll ? level.pixels : CopyPixels(*level.pixels, *written)}};
-    if (const int32_t levelCount = std::exchange(level.pendingMipmaps, 0)) AddMipmaps(subresource.face, levelCount, changes);
+    if (const int32_t levelCount = std::exchange(level.pendingMipmaps, 0))
+        AddMipmaps(subresource.face, levelCount, changes);
     return changes;
 }
 
@@ -99,7 +100,8 @@ void TexturePixels::AddMipmaps(int32_t face, int32_t levelCount, std::vector<Cha
     Level &largest = levels_[{0, face}];
     largest.madeMipmaps = levelCount;
     std::shared_ptr<image::Mipmap> mipmap = std::make_shared<image::Surface>(largest.pixels);
-    for (Subresource subresource{1, face}; subresource.level < levelCount && (mipmap = mipmap->CreateNextMip()); ++subresource.level) {
+    for (Subresource subresource{1, face}; subresource.level < levelCount && (mipmap = mipmap->CreateNextMip());
+         ++subresource.level) {
         const Pixels pixels = mipmap->GetSurface(0)->GetData();
         levels_[subresource].Replace(pixels);
         changes.push_back({subresource, GetFullRect(*pixels), pixels});

@@ -40,8 +40,8 @@ public:
     // time.
     bool Lock(LockedPixels &out, bool read, Subresource subresource, const math3d::IntRect &rect,
               const std::function<Pixels()> &load);
-    // The last unlock of a subresource returns the changes: the rectangle around everything that was locked for writing, and
-    // the smaller levels that have waited for it.
+    // The last unlock of a subresource returns the changes: the rectangle around everything that was locked for
+    // writing, and the smaller levels that have waited for it.
     std::vector<Change> Unlock(Subresource subresource);
     // Generates the smaller levels from the largest one, for all faces where that is kept. If it is being written, this
     // happens when its last lock ends. Skips levels that are up to date, unless `again` is set.

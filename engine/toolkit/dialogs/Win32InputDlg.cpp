@@ -65,7 +65,7 @@ void Win32InputDlg::SetRect(int x, int y, int width, int height) {
     // These limits are far beyond any screen, and their sums still fit an int.
     const auto bounded = [](int pixels) { return std::clamp(pixels, -1'000'000, 1'000'000); };
     const Rect rect{bounded(x), bounded(y), bounded(x) + bounded(width), bounded(y) + bounded(height)};
-    if (std::exchange(place_, rect) != rect) Refresh();
+    if (std::exchange(rect_, rect) != rect) Refresh();
 }
 
 void Win32InputDlg::SetTextColor(uint32_t color) {
@@ -99,7 +99,7 @@ void Win32InputDlg::Refresh() {
                                                     : theme::kField;
     style.selection = IsLight(style.background) ? theme::kPressed : theme::kAccent;
 
-    const InputLayout layout = LayOutInput(place_, areButtonsHidden_, platform::GetClientSize(parent_).width);
+    const InputLayout layout = LayOutInput(rect_, areButtonsHidden_, platform::GetClientSize(parent_).width);
     field_.area = layout.field;
     ok_.area = layout.ok;
     cancel_.area = layout.cancel;

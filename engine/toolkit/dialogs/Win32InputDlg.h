@@ -41,7 +41,7 @@ private:
     platform::dialog::Button &ok_, &cancel_;
     platform::WindowHandle parent_ = 0;
     platform::WindowHandle mailbox_; // any message cancels a dialog that cannot be seen
-    platform::Rect place_;
+    platform::Rect rect_;
     uint32_t backgroundColor_ = kNoColor;
     bool areButtonsHidden_ = false, isShown_ = false;
 };

@@ -19,7 +19,7 @@ void Win32PickImageDlg::Start() {
     std::error_code ignored; // saving the copies will report the error
     const std::filesystem::path folder = std::filesystem::current_path(ignored) / "res/picked_image";
     std::filesystem::create_directories(folder, ignored);
-    const auto answer = [this, folder](std::optional<std::string> picture) {
+    const auto result = [this, folder](std::optional<std::string> picture) {
         if (!picture) {
             result_.status = PickStatus::Cancelled;
             return platform::PostMessage(parent_, WindowMessage::ImagePicked);
@@ -30,7 +30,7 @@ void Win32PickImageDlg::Start() {
         });
     };
     dialog_.Open(platform::FindMediaFolder(platform::Media::Pictures),
-                 {"Image Files(*.png;*.tga;*.jpg;*.jpeg;*.bmp;*.dds) ", "*.png;*.tga;*.jpg;*.jpeg;*.bmp;*.dds"}, answer,
+                 {"Image Files(*.png;*.tga;*.jpg;*.jpeg;*.bmp;*.dds) ", "*.png;*.tga;*.jpg;*.jpeg;*.bmp;*.dds"}, result,
                  parent_);
 }
 

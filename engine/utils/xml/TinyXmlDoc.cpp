@@ -203,13 +203,13 @@ std::string TinyXmlDoc::GetXmlText() const {
 }
 
 TiXmlElement *TinyXmlDoc::Find(const XmlLocation &location) const {
-    TiXmlElement *element =
-        FollowXmlPath<TiXmlElement *>(element_, location.path, nullptr, [](TiXmlElement *parent, std::string_view name) {
-            AddMarks(*parent, kKnown);
-            TiXmlElement *child = FindChildElement(parent, name);
-            if (child) AddMarks(*child, kKnown);
-            return child;
-        });
+    TiXmlElement *element = FollowXmlPath<TiXmlElement *>(element_, location.path, nullptr,
+                                                          [](TiXmlElement *parent, std::string_view name) {
+                                                              AddMarks(*parent, kKnown);
+                                                              TiXmlElement *child = FindChildElement(parent, name);
+                                                              if (child) AddMarks(*child, kKnown);
+                                                              return child;
+                                                          });
     if (!element || location.child == XmlLocation::kElement) return element;
     AddMarks(*element, kKnown);
     return tree_->FindChild(element, location.child);

@@ -25,17 +25,17 @@ std::string MakeRequestUrl(std::string_view url, const RecognizeRequest &request
 RecognizeResult ParseResponse(std::string_view json) {
     const common::Json root = common::JsonParse(std::string(json));
     if (!cJSON_IsObject(root.get())) return Failure("The answer is no JSON object");
-    RecognizeResult answer;
+    RecognizeResult result;
     for (const cJSON *member = root->child; member; member = member->next) {
         const std::string_view key = member->string;
-        if (key == "err_no" || key == "ret_code") answer.code = member->valueint;
-        if ((key == "err_msg" || key == "ret_msg") && cJSON_IsString(member)) answer.message = member->valuestring;
+        if (key == "err_no" || key == "ret_code") result.code = member->valueint;
+        if ((key == "err_msg" || key == "ret_msg") && cJSON_IsString(member)) result.message = member->valuestring;
         if (key != "result" || !cJSON_IsArray(member)) continue;
         for (const cJSON *text = member->child; text; text = text->next)
-            if (cJSON_IsString(text)) answer.results.push_back(text->valuestring);
+            if (cJSON_IsString(text)) result.results.push_back(text->valuestring);
     }
-    if (!answer.results.empty()) answer.code = 0;
-    return answer;
+    if (!result.results.empty()) result.code = 0;
+    return result;
 }
 
 } // namespace kivo::voice

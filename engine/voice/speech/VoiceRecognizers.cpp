@@ -38,11 +38,11 @@ RecognizeResult HttpVoiceRecognizer::DoRecognize(const RecognizeRequest &request
                                                     .sizeLimit = kMaxResponseSize},
                                                    stop);
     if (!response.error.empty()) return Failure(response.error);
-    RecognizeResult answer = ParseResponse(response.body);
+    RecognizeResult result = ParseResponse(response.body);
     // An error page that happens to be JSON is not a success.
-    if (response.status >= 300 && answer.code == 0 && answer.results.empty())
+    if (response.status >= 300 && result.code == 0 && result.results.empty())
         return Failure("The service answered with status " + std::to_string(response.status));
-    return answer;
+    return result;
 }
 
 } // namespace kivo::voice

@@ -187,7 +187,8 @@ void SkeletalAnim::BlendLayers(Play &play, std::span<TransInfo> pose) {
     const auto weightsOf = [&](const SkelPlayState &state) {
         return ByChannel(state.weight, GetRig().GetAnim(state.location).channelMask);
     };
-    for (const auto [bone, track] : GetRig().GetBinding(play.main.location).GetDriven()) sums[bone] = weightsOf(play.main);
+    for (const auto [bone, track] : GetRig().GetBinding(play.main.location).GetDriven())
+        sums[bone] = weightsOf(play.main);
 
     int32_t priority = play.main.priority;
     for (SkelPlayState &layer : play.layers) {

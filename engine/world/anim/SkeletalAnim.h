@@ -167,7 +167,8 @@ private:
     void SetupTransition(AnimTransit requested, bool isGroup = false);
     void FadeFromDrawnPose();
     bool ContinueTransition(AnimTransit requested, std::span<const Part> parts);
-    bool PlayAlone(AnimLocation location, const PlayOptions &options, int additiveType, const std::vector<TransInfo> *delta);
+    bool PlayAlone(AnimLocation location, const PlayOptions &options, int additiveType,
+                   const std::vector<TransInfo> *delta);
     bool PlayAdditiveGroup(const AnimGroup &group, uint16_t set, AnimTransit transition, float rate);
     const AnimSegment *FindAnimSegment(std::string_view name, uint16_t *set) const;
 

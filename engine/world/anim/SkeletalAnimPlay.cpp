@@ -162,9 +162,9 @@ void SkeletalAnim::Start(SkelPlayState &state, const Part &part) {
     const SkelPlayState *continued = nullptr;
     if (!(startTime >= -kTolerance)) {
         const auto layer = std::ranges::find(previous_.layers, location, &SkelPlayState::location);
-        const SkelPlayState *old = previous_.main.location == location     ? &previous_.main
-                                   : layer != previous_.layers.end() ? &*layer
-                                                                     : nullptr;
+        const SkelPlayState *old = previous_.main.location == location ? &previous_.main
+                                   : layer != previous_.layers.end()   ? &*layer
+                                                                       : nullptr;
         if (old && !old->HasEnded()) continued = old;
         startTime = continued ? old->GetTime() : 0;
     }

@@ -158,7 +158,8 @@ bool SimUiObject::UpdateFromNode(SimUiPlacement &placement, const render::Viewpo
     const render::ICameraBase &view = camera->GetRenderCamera();
     const Vector3 inView = view.WorldToCamera(position);
     // If the camera does not affect the panel, its position is in camera space, so it does not move on the screen.
-    if (!view.CameraToScreen(isScreen && !IsAffectByCamera() ? position : inView, placement.anchor, viewport)) return false;
+    if (!view.CameraToScreen(isScreen && !IsAffectByCamera() ? position : inView, placement.anchor, viewport))
+        return false;
     // Use whole pixels, as for the texts. Otherwise the images would be blurred, and differently after each move.
     placement.anchor = FindAnchorPixel(placement.anchor);
     float zNear = 0, zFar = 0;
@@ -170,10 +171,10 @@ bool SimUiObject::UpdateFromNode(SimUiPlacement &placement, const render::Viewpo
 
 void SimUiObject::Draw(SimUiBatch &batch, const render::Viewport &viewport, bool isScreen) {
     SimUiPlacement placement{.anchor = screenPosition_,
-                     .area = {float(viewport.x), float(viewport.y), float(viewport.x + viewport.width),
-                              float(viewport.y + viewport.height)},
-                     .nearest = viewport.minDepth,
-                     .farthest = viewport.maxDepth};
+                             .area = {float(viewport.x), float(viewport.y), float(viewport.x + viewport.width),
+                                      float(viewport.y + viewport.height)},
+                             .nearest = viewport.minDepth,
+                             .farthest = viewport.maxDepth};
     if (space_ == SimUiSpace::World && !UpdateFromNode(placement, viewport, isScreen)) return;
     placement.scale = scale_ * autoScale_;
     for (const SimUiPart &part : parts_)

@@ -52,7 +52,8 @@ void SimUiPart::Draw(const SimUiImage &image, SimUiBatch &batch, const SimUiPlac
     begin.y -= findHalf(position.y + begin.y, height, size.y);
     const Rect box{begin.x + across.x * width, begin.y + down.x * height, begin.x + across.y * width,
                    begin.y + down.y * height};
-    const Vector2 pivot{placement.anchor.x + placement.scale.x * position.x, placement.anchor.y + placement.scale.y * position.y};
+    const Vector2 pivot{placement.anchor.x + placement.scale.x * position.x,
+                        placement.anchor.y + placement.scale.y * position.y};
     const float cos = isTurned ? std::cos(rotation) : 1, sin = isTurned ? std::sin(rotation) : 0;
     const auto at = [&](float x, float y) { return pivot + Vector2{x * cos - y * sin, x * sin + y * cos}; };
 

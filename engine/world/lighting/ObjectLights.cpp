@@ -131,7 +131,8 @@ void ObjectLights::ApplyBakedLight(IModel &model, const render::ILightUsage &lig
     const BakedLightNeeds needs = model.GetBakedLightNeeds();
     if (needs.harmonics && pointClouds_.GetCount() > 0 && !model.IsSHLightingSet()) {
         utils::PerfScope<"PointCloud"> scope;
-        const Vector3 position = model.GetBoundingBox(BoundsSpace::Local).GetCenter() + NodeOf(model).GetWorldPosition();
+        const Vector3 position =
+            model.GetBoundingBox(BoundsSpace::Local).GetCenter() + NodeOf(model).GetWorldPosition();
         if (PointCloudData::Record sample; pointClouds_.Sample(position, sample))
             model.SetSHLighting(PointCloudData::Pack(sample));
     }

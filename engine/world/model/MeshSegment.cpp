@@ -80,7 +80,7 @@ void MeshSegment::TransformVertices(const math3d::Matrix &matrix) {
     const math3d::Matrix3 axes = matrix.GetAxes();
     for (uint32_t i = 0; i < from.vertexCount; ++i) {
         math3d::TransformPointAffine(own_->vertices.positions[i] = from.positions[i], matrix);
-        own_->vertices.normals[i] = Turned(from.normals[i], axes);
+        own_->vertices.normals[i] = Rotated(from.normals[i], axes);
     }
 }
 

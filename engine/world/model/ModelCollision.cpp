@@ -142,7 +142,8 @@ void ModelCollision::PlaceBoundObjects() {
         const int bone = bones && !boneName.empty() ? bones->GetBoneIndex(boneName.c_str()) : -1;
         if (bone < 0 && !boneName.empty()) continue;
         math3d::Matrix transform = object->GetBoneMatrix();
-        transform.PostMultiply(bone < 0 ? node->GetWorldMatrix() : bones->GetBoneMatrix(uint8_t(bone), BoundsSpace::World));
+        transform.PostMultiply(bone < 0 ? node->GetWorldMatrix()
+                                        : bones->GetBoneMatrix(uint8_t(bone), BoundsSpace::World));
         Place(*object, transform);
     }
 }

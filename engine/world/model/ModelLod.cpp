@@ -37,7 +37,7 @@ void ModelLod::EnterScene(IScene &scene) {
 void ModelLod::OnMoved() const {
     Scene *scene = Scene::Of(model_.GetScene());
     if (!scene) return;
-    const math3d::Vector3 displacement = model_.GetSpaceNode()->GetWorldPosition() - place_;
+    const math3d::Vector3 displacement = model_.GetSpaceNode()->GetWorldPosition() - lastPosition_;
     const float tolerance = LODGroup::GetTolerance(distances_);
     if (displacement.Dot(displacement) > tolerance * tolerance) scene->GetLODGroup().ChooseSoon(model_);
 }
@@ -132,8 +132,8 @@ void ModelLod::SetCallback(std::function<void(LodLevel)> callback) {
 void ModelLod::Choose(const math3d::Vector3 &camera) {
     const ISpaceNode *node = model_.GetSpaceNode();
     if (!node || (node->GetFlag() & NodeFlag::kFixedLod)) return;
-    place_ = node->GetWorldPosition();
-    const math3d::Vector3 offset = place_ - camera;
+    lastPosition_ = node->GetWorldPosition();
+    const math3d::Vector3 offset = lastPosition_ - camera;
     const LodLevel level = ChooseLevel(distances_, offset.Dot(offset));
     if (callback_) {
         Show(true, true);

@@ -49,7 +49,7 @@ private:
     Model &model_;
     LodDistances distances_ = {-1, -1};
     bool hasSkeletalCoarseModel_ = false, wasCoarseModelDrawn_ = false;
-    math3d::Vector3 place_; // the model's position at the last choice
+    math3d::Vector3 lastPosition_; // the model's position at the last choice
     std::string group_;
     std::function<void(LodLevel)> callback_;
 };

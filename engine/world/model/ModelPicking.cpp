@@ -36,7 +36,7 @@ template <class Test>
 bool Model::TestPlaces(const Line3 &ray, const Vector3 *scale, Test test) const {
     const auto testAt = [&](const Transform &transform) {
         const Line3 local = {transform.InverseTransformPoint(ray.start),
-                             Unscaled(TurnedBack(ray.vector, transform.rotation), transform.scale)};
+                             Unscaled(InverseRotated(ray.vector, transform.rotation), transform.scale)};
         return test(scale ? Line3{Unscaled(local.start, *scale), Unscaled(local.vector, *scale)} : local);
     };
     const int count = GetInstanceCount();
@@ -116,7 +116,7 @@ bool Model::GetTriangleNormal(uint32_t submesh, uint32_t triangle, Vector3 &norm
     normal = (positions[corners[1]] - first).Cross(positions[corners[2]] - first);
     // Divided by the scale, so that the normal stays perpendicular to a stretched surface.
     if (const ISpaceNode *node = GetSpaceNode())
-        normal = Turned(Unscaled(normal, node->GetWorldScale()), node->GetWorldRotation());
+        normal = Rotated(Unscaled(normal, node->GetWorldScale()), node->GetWorldRotation());
     normal = normal.Normalized();
     return true;
 }

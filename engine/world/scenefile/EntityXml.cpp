@@ -18,8 +18,8 @@ namespace {
 LightMapRecord ReadLightMap(const XmlDoc &element, size_t textureCount) {
     const math3d::Vector2 corner = xml::Vector2(element, "uv_ofs"), size = xml::Vector2(element, "uv_scale", {1, 1});
     return {.region = {.rect = {corner.x, corner.y, corner.x + size.x, corner.y + size.y},
-                      .encodeType = xml::Int(element, "encode_type"),
-                      .scale = xml::Vector3(element, "lightmap_scale", {1, 1, 1})},
+                       .encodeType = xml::Int(element, "encode_type"),
+                       .scale = xml::Vector3(element, "lightmap_scale", {1, 1, 1})},
             .texture = ReadIndex(element, "texture_index", textureCount),
             .submesh = uint32_t(xml::Int(element, "index"))};
 }

@@ -56,10 +56,10 @@ inline AnimIndex ExpectAnimArg(IModel &model, PyObject *value) {
 inline bool HasKey(IModel &model, AnimIndex anim, std::string_view key, bool isGrouped) {
     const Rig &rig = GetPlayer(model).GetRig();
     const AnimLocation location = rig.LocateAnim(anim);
-    return location &&
-           std::ranges::any_of(rig.GetSet(location.set).GetAnimEvents(location.anim).events, [&](const AnimEvent &event) {
-               return event.name == key || (isGrouped && event.groupName == key);
-           });
+    return location && std::ranges::any_of(rig.GetSet(location.set).GetAnimEvents(location.anim).events,
+                                           [&](const AnimEvent &event) {
+                                               return event.name == key || (isGrouped && event.groupName == key);
+                                           });
 }
 inline bool ExpectKey(IModel &model, AnimIndex anim, const char *key, bool isGrouped) {
     if (HasKey(model, anim, key, isGrouped)) return true;

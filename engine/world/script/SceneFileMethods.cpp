@@ -181,9 +181,9 @@ std::string SetDefaultBgm(IScene &self, const char *name) {
     if (!*name) return {};
     bool isCue;
     const char *before = self.GetDefaultBgm(ISpeaker::kMainSlot, isCue);
-    const std::string answer = before ? before : "";
+    const std::string result = before ? before : "";
     self.SetDefaultBgm(ISpeaker::kMainSlot, false, name);
-    return answer;
+    return result;
 }
 
 constexpr Methods<PyScene> kMethods = {

@@ -80,7 +80,7 @@ void CameraShakeSfx::ComputeShake() {
     const ISpaceNode *frame = record.moveSpace == Space::Camera  ? camera_->GetSpaceNode()
                               : record.moveSpace == Space::Group ? root_->GetSpaceNode()
                                                                  : nullptr;
-    if (frame) offset_ = Turned(offset_, frame->GetWorldRotation());
+    if (frame) offset_ = Rotated(offset_, frame->GetWorldRotation());
     // A camera position that is not finite would give a black frame.
     if (!std::isfinite(offset_.Length())) offset_ = {};
     if (!std::isnormal(fovFactor_)) fovFactor_ = 1;

@@ -107,7 +107,7 @@ Matrix MakeLightOrient(const Vector3 &direction, const Vector3 &up) {
 
 ShadowCamera FitBox(const AABB &casters, const Matrix &light, const ShadowDepths &depths, const Vector3 &last) {
     const Vector3 half = ToWholeSteps(Max(casters.half, kMinHalfThickness));
-    const Vector3 center = ToWholeTexels(Turned(casters.GetCenter(), light), last, light, half);
+    const Vector3 center = ToWholeTexels(Rotated(casters.GetCenter(), light), last, light, half);
     return {MakeView(light, center - light.GetRow(2) * std::abs(depths.lightDistanceOffset + half.z)),
             MakeOrtho(2 * half.x, 2 * half.y, depths.nearClip, 2 * half.z + depths.farClip), center};
 }
@@ -131,7 +131,7 @@ std::optional<ShadowCamera> FitBoxInPerspective(const AABB &casters, const Matri
     const float slopeX = half.x / zNear, slopeY = half.y / zNear;
     // Objects that receive the shadows are behind the box. Include as much of them as FitBox does.
     const float beyond = std::max(depths.farClip - depths.lightDistanceOffset, 0.f) / half.y;
-    return warp.MakeCamera(Turned(casters.GetCenter(), light), zNear + half.z,
+    return warp.MakeCamera(Rotated(casters.GetCenter(), light), zNear + half.z,
                            MakePerspective(1 / slopeX, 1 / slopeY, zNear, zNear + 2 * half.z), beyond);
 }
 

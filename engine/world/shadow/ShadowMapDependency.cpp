@@ -73,7 +73,7 @@ private:
         const Matrix light = MakeLightOrient(light_.GetDirection(), lispsmEnable ? eye.GetRow(2) : Vector3{0, 1, 0});
         const AABB box = casters_.FindForView(scene, viewer.GetFrustum(), light);
         const auto warped = lispsmEnable ? FitBoxInPerspective(box, light, depths, eye, lispsmRate) : std::nullopt;
-        return warped ? *warped : FitBox(box, light, depths, FindLastCenter(Turned(box.GetCenter(), light)));
+        return warped ? *warped : FitBox(box, light, depths, FindLastCenter(Rotated(box.GetCenter(), light)));
     }
 
     ShadowCamera FitAhead(Scene &scene, const ICamera &viewer, float ahead, float radius) {

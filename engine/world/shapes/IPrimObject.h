@@ -58,7 +58,9 @@ public:
     void SetStreamVertexData(uint32_t stream, int32_t i, Record record) { Batch().SetStreamVertex(stream, i, record); }
     Color32 GetVertexColor(int32_t index) const { return Batch().GetVertexColor(index); }
     void SetVertexColor(int32_t index, Color32 color) { Batch().SetVertexColor(index, color); }
-    void SetVertex(int32_t index, const Vector3 &position, MaybeColor color) { Batch().SetVertexPC(index, position, color); }
+    void SetVertex(int32_t index, const Vector3 &position, MaybeColor color) {
+        Batch().SetVertexPC(index, position, color);
+    }
     void SetTexturedVertex(int32_t index, const Vector3 &position, float u, float v, MaybeColor color) {
         Batch().SetVertexPCT(index, position, u, v, color);
     }

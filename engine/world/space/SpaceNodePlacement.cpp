@@ -130,7 +130,7 @@ void SpaceNode::RotateAround(const math3d::Line3 &line, float angle) {
     Matrix3 turn;
     turn.MakeAxisAngle(line.vector.Normalized(), angle);
     const bool staysInPlace = local_.position == line.start;
-    if (!staysInPlace) local_.position = line.start + Turned(local_.position - line.start, turn);
+    if (!staysInPlace) local_.position = line.start + Rotated(local_.position - line.start, turn);
     local_.rotation.PostMultiply(turn);
     local_.UpdateRotationFlag();
     OnPlacementSet(staysInPlace ? GetRoundingError() : Vector3());
@@ -140,14 +140,14 @@ void SpaceNode::RotateAxisInWorld(const math3d::Line3 &line, float angle) {
     if (line.vector.IsZero()) return;
     const Transform parent = GetInheritedTransform();
     // Do not compute the direction from two points, because their difference is imprecise far from the origin.
-    const Vector3 direction = Unscaled(TurnedBack(line.vector, parent.rotation), parent.scale).Normalized();
+    const Vector3 direction = Unscaled(InverseRotated(line.vector, parent.rotation), parent.scale).Normalized();
     if (!IsFarFromParent()) return RotateAround({parent.InverseTransformPoint(line.start), direction}, angle);
     Transform axes = parent;
     axes.position = {};
     Matrix3 turn;
     turn.MakeAxisAngle(direction, angle);
     const Vector3 arm = parent.TransformPoint(local_.position) + GetRoundingError() - line.start;
-    const Vector3 position = line.start + axes.TransformPoint(Turned(axes.InverseTransformPoint(arm), turn));
+    const Vector3 position = line.start + axes.TransformPoint(Rotated(axes.InverseTransformPoint(arm), turn));
     RotateAxis(direction, angle);
     local_.position = parent.InverseTransformPoint(position);
     OnPlacementSet(ComputeRoundingError(position));

@@ -128,12 +128,12 @@ inline void Transform::ToMatrix(math3d::Matrix &out) const {
 
 inline math3d::Vector3 Transform::TransformPoint(const math3d::Vector3 &point) const {
     const math3d::Vector3 scaled = Scaled(point, scale);
-    return (HasRotation() ? Turned(scaled, rotation) : scaled) + position;
+    return (HasRotation() ? Rotated(scaled, rotation) : scaled) + position;
 }
 
 inline math3d::Vector3 Transform::InverseTransformPoint(const math3d::Vector3 &point) const {
     const math3d::Vector3 offset = point - position;
-    return Unscaled(HasRotation() ? TurnedBack(offset, rotation) : offset, scale);
+    return Unscaled(HasRotation() ? InverseRotated(offset, rotation) : offset, scale);
 }
 
 inline float Transform::GetLargestScale() const {

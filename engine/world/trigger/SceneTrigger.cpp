@@ -32,7 +32,7 @@ SceneTrigger::SceneTrigger(const TriggerRecord &record, const Transform &placeme
 }
 
 bool SceneTrigger::Contains(const math3d::Vector3 &point) const {
-    const math3d::Vector3 offset = TurnedBack(point - transform_.position, transform_.rotation);
+    const math3d::Vector3 offset = InverseRotated(point - transform_.position, transform_.rotation);
     const auto isWithin = [](float distance, float size) { return std::abs(distance) < std::abs(size) / 2; };
     const math3d::Vector3 &size = transform_.scale;
     return isWithin(offset.x, size.x) && isWithin(offset.y, size.y) && isWithin(offset.z, size.z);

@@ -103,8 +103,8 @@ Ref GetParts(const PyKeyFrame &self) {
     const auto track = GetKey<TrackKeyFrame>(self);
     const auto color = GetKey<ColorKeyFrame>(self);
     const Transform2D &transform = track.transform;
-    return MakeTuple(self.key.index(), track.time, transform.position, transform.rotation, transform.scale, transform.shear, color.time,
-                     color.color.value);
+    return MakeTuple(self.key.index(), track.time, transform.position, transform.rotation, transform.scale,
+                     transform.shear, color.time, color.color.value);
 }
 void SetParts(PyKeyFrame &self, int kind, float trackTime, const Vector3 &position, const Quaternion &rotation,
               const Vector3 &scale, float shear, float colorTime, uint32_t color) {

@@ -11,10 +11,10 @@ auto &g_callables = *new std::list<HeldCallable *>;
 } // namespace
 
 HeldCallable::HeldCallable(PyObject *callable)
-    : callable_(python::Ref::Share(callable)), place_(g_callables.insert(g_callables.end(), this)) {}
+    : callable_(python::Ref::Share(callable)), iterator_(g_callables.insert(g_callables.end(), this)) {}
 
 HeldCallable::~HeldCallable() {
-    g_callables.erase(place_);
+    g_callables.erase(iterator_);
     if (!callable_) return;
     const InterpreterLock lock;
     callable_ = {};

@@ -69,7 +69,7 @@ private:
     static bool IsTrue(PyObject *result);
 
     python::Ref callable_;
-    std::list<HeldCallable *>::iterator place_;
+    std::list<HeldCallable *>::iterator iterator_;
 };
 
 } // namespace kivo::zidaruz

@@ -23,7 +23,7 @@ HttpTask::HttpTask(const LiveService &service, const std::string &url, CallbackI
     id_ = id;
     if (id_ == 0) return;
     service.table.AddOneShotCallback(id, owner, [callback](CallbackId posted, IAsync_CallbackParam *argument) {
-        if (const auto *answer = dynamic_cast<HttpTaskCallbackParam *>(argument)) callback(posted, *answer);
+        if (const auto *response = dynamic_cast<HttpTaskCallbackParam *>(argument)) callback(posted, *response);
     });
 }
 

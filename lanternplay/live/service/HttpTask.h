@@ -16,7 +16,7 @@ struct HttpTaskCallbackParam final : IAsync_CallbackParam {
 // thread if that waits for the response.
 class HttpTask : public Task {
 public:
-    using Callback = std::function<void(CallbackId id, const HttpTaskCallbackParam &answer)>;
+    using Callback = std::function<void(CallbackId id, const HttpTaskCallbackParam &response)>;
 
     // If `url` does not start with "http://", it is a path on the live service.
     HttpTask(const LiveService &service, const std::string &url);

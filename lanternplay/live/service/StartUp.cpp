@@ -31,11 +31,11 @@ std::string ObtainSid(const LiveService &service, const VideoInfo &info, std::st
     TraceLog::Write(TraceLog::kInfo, "Get sid: url = %s", url.c_str());
     HttpTask request(service, url);
     request.Run(stop);
-    const HttpTaskCallbackParam &answer = request.GetResponse();
-    if (answer.status != answer.kOk || answer.result != 0) return {};
-    TraceLog::Write(TraceLog::kInfo, "Get sid: sid = %s", answer.body.c_str());
-    SaveSid(answer.body);
-    return answer.body;
+    const HttpTaskCallbackParam &response = request.GetResponse();
+    if (response.status != response.kOk || response.result != 0) return {};
+    TraceLog::Write(TraceLog::kInfo, "Get sid: sid = %s", response.body.c_str());
+    SaveSid(response.body);
+    return response.body;
 }
 
 ColorEnhanceConfig ObtainColorEnhanceConfig(const LiveService &service, int32_t file, const std::string &folder,

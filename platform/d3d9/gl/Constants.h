@@ -14,7 +14,7 @@ class Constants {
 public:
     using Register = std::array<uint32_t, 4>; // the bits of floats or ints; a bool is the first
 
-    static constexpr uint32_t GetPlace(D3DXREGISTER_SET set, uint32_t index) {
+    static constexpr uint32_t GetIndex(D3DXREGISTER_SET set, uint32_t index) {
         for (uint32_t before = 0; before < set; ++before) index += kRegisterCounts[before];
         return index;
     }
@@ -24,7 +24,7 @@ public:
         if (uint64_t(first) + count > kRegisterCounts[set]) return D3DERR_INVALIDCALL;
         constexpr size_t size = set == D3DXRS_BOOL ? sizeof(uint32_t) : sizeof(Register);
         const auto *value = static_cast<const std::byte *>(values);
-        for (uint32_t index = GetPlace(set, first); count; --count, ++index, value += size) {
+        for (uint32_t index = GetIndex(set, first); count; --count, ++index, value += size) {
             if (std::memcmp(&registers_[index], value, size) == 0) continue;
             std::memcpy(&registers_[index], value, size);
             changedBegin_ = std::min(changedBegin_, index);

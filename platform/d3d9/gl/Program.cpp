@@ -107,7 +107,7 @@ void Program::FindUniforms(const ShaderCode &code) {
     for (const ShaderCode::Uniform &shape : code.uniforms) {
         const GLint location = glGetUniformLocation(name_, shape.name.c_str());
         if (location < 0) continue;
-        uniforms_[size_t(code.stage)].push_back({Constants::GetPlace(shape.set, shape.firstRegister),
+        uniforms_[size_t(code.stage)].push_back({Constants::GetIndex(shape.set, shape.firstRegister),
                                                  shape.GetRegisterCount(), uint32_t(sent_.size()), location, shape});
         sent_.resize(sent_.size() + shape.GetRegisterCount());
     }
@@ -121,8 +121,8 @@ void Program::FindUniforms(const ShaderCode &code) {
 
 void Program::SendConstants(Stage stage, const Constants &constants) {
     for (const Uniform &uniform : uniforms_[size_t(stage)]) {
-        if (!constants.MayHaveChanged(uniform.place, uniform.count)) continue;
-        const std::span registers(constants.Get(uniform.place), uniform.count);
+        if (!constants.MayHaveChanged(uniform.index, uniform.count)) continue;
+        const std::span registers(constants.Get(uniform.index), uniform.count);
         if (std::memcmp(&sent_[uniform.kept], registers.data(), registers.size_bytes()) == 0) continue;
         std::ranges::copy(registers, &sent_[uniform.kept]);
         SendRegisters(uniform.location, uniform.shape, registers);

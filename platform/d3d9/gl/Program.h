@@ -32,7 +32,7 @@ public:
 
 private:
     struct Uniform {
-        uint32_t place; // index in Constants
+        uint32_t index; // in Constants
         uint32_t count;
         uint32_t kept; // index in sent_
         GLint location;

@@ -40,7 +40,8 @@ private:
         const TSourceLoc &location = node.getLoc();
         if (node.getOp() != EOpMatrixTimesMatrix || size_t(location.line) > lines_.size()) return false;
         const std::string_view line = lines_[size_t(location.line) - 1];
-        return location.column > 0 && size_t(location.column) <= line.size() && line[size_t(location.column) - 1] == '*';
+        return location.column > 0 && size_t(location.column) <= line.size() &&
+               line[size_t(location.column) - 1] == '*';
     }
 
     // Returns a row of a matrix, or an element of a row.

@@ -15,7 +15,7 @@ public:
 
     // The same viewpoint in the local space of `space`.
     Viewpoint From(const Transform &space) const {
-        if (hasPosition_ == 0) return {Unscaled(TurnedBack(vector_, space.rotation), space.scale), 0};
+        if (hasPosition_ == 0) return {Unscaled(InverseRotated(vector_, space.rotation), space.scale), 0};
         return {space.InverseTransformPoint(vector_ * -1) * -1, 1};
     }
     // A vector that points sideways on the screen, as seen from here, for a line through `point`. It is not normalized,

@@ -146,7 +146,7 @@ bool ClusterSfxBase::TurnPartly(Member &member, const Vector3 &direction) const 
     if (direction.Dot(member.forward) >= turnCosine_) return false;
     math3d::Matrix3 turn;
     turn.MakeAxisAngle(member.forward.Cross(direction), turnAngle_);
-    Face(member.forward, Turned(member.forward, turn));
+    Face(member.forward, Rotated(member.forward, turn));
     return true;
 }
 

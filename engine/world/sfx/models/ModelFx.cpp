@@ -246,7 +246,7 @@ bool ModelFx::PrepareRender() {
     const Transform &placement = model_->GetSpaceNode()->GetWorldTransform();
     for (size_t i = 0; i < std::size(portals_); ++i)
         if (const std::optional<Portal> &portal = portals_[i])
-            ApplyPortal(i, {Turned(portal->normal, placement.rotation), placement.TransformPoint(portal->point)});
+            ApplyPortal(i, {Rotated(portal->normal, placement.rotation), placement.TransformPoint(portal->point)});
 
     const float radius = GetRecord<Record>().roundRadius;
     const ICamera *camera = GetSceneCamera();

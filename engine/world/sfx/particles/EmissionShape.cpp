@@ -42,7 +42,7 @@ bool EmissionShape::Init(const EmitterData &record) {
     const Vector3 &normal = record.planeDir;
     math3d::Matrix3 turn;
     turn.MakeAxisAngle(normal, record.emissionDirDegreeFrame.Sample(0.5f) * math3d::kRadiansPerDegree);
-    u_ = Turned(normal.Cross(std::abs(normal.y) == 1 ? Vector3{1, 0, 0} : Vector3{0, 1, 0}), turn);
+    u_ = Rotated(normal.Cross(std::abs(normal.y) == 1 ? Vector3{1, 0, 0} : Vector3{0, 1, 0}), turn);
     v_ = normal.Cross(u_);
 
     const TrackPoints &track = record.trackPoints;

@@ -40,7 +40,7 @@ void Emitter::Spawn(uint32_t count, float step) {
     const auto draw = [&](uint32_t slot) -> SpawnPoint {
         if (record.emissionType != EmissionShape::Bones) {
             const auto [position, velocity] = SampleOrReuse(radius, inherited, slot);
-            return {placement.TransformPoint(position), Turned(Scaled(velocity, signs), placement.rotation)};
+            return {placement.TransformPoint(position), Rotated(Scaled(velocity, signs), placement.rotation)};
         }
         if (!model) return {placement.position, shape_.Sample(radius, random).velocity};
         const Vector3 onBone = GetReferencePlacement().InverseTransformPoint(SampleBonePosition(*model));
@@ -79,7 +79,7 @@ Vector3 Emitter::GetInheritedVelocity(const Transform &placement) const {
     if (!record.isDerive) return {};
     const Vector3 velocity = HasMissedTime() ? root_->GetTravelVelocity() : root_->GetVelocity();
     if (record.deriveValue <= math3d::kTolerance) return velocity;
-    return Unscaled(TurnedBack(velocity, placement.rotation), placement.scale) * record.deriveValue;
+    return Unscaled(InverseRotated(velocity, placement.rotation), placement.scale) * record.deriveValue;
 }
 
 // --- Anchors

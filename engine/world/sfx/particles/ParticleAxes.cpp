@@ -21,13 +21,13 @@ ParticleAxes FacingCamera(const math3d::Matrix &view) {
 ParticleAxes MakeUpright(const ParticleAxes &axes) {
     Matrix3 turn;
     turn.MakeAxisAngle(axes.right, std::asin(std::clamp(axes.facing.y, -1.f, 1.f)));
-    return {axes.right, Turned(axes.up, turn), Turned(axes.facing, turn)};
+    return {axes.right, Rotated(axes.up, turn), Rotated(axes.facing, turn)};
 }
 
 // `direction` is in the local space of `rotation`.
 ParticleAxes Facing(const Vector3 &direction, const Matrix3 &rotation) {
     if (IsNoDirection(direction)) return {};
-    const Vector3 facing = Turned(direction, rotation).Normalized();
+    const Vector3 facing = Rotated(direction, rotation).Normalized();
     if (std::abs(facing.Dot(rotation.GetRow(1))) >= 1 - kTolerance) {
         const Vector3 up = facing.Cross(rotation.GetRow(0)).Normalized();
         return {facing.Cross(up), up, facing};

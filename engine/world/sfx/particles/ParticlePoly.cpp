@@ -156,7 +156,7 @@ Vector3 ParticlePoly::FindMoveDirection(uint32_t index) {
     Vector3 &last = lastDirections_[particles_.slot[index]];
     if (direction.IsZero()) direction = GetDrawnPositions()[index] - particles_.previous[index];
     if (!direction.IsZero()) last = direction;
-    direction = Turned(last, reference_.rotation);
+    direction = Rotated(last, reference_.rotation);
     return direction.IsZero() ? axes_.up : direction.Normalized();
 }
 

@@ -90,7 +90,8 @@ float PolyTubeExFx::GetBend(const Node &newer, const Node &older) const {
 
 void PolyTubeExFx::Follow(const Transform &placement, float step) {
     const Record &record = GetRecord<Record>();
-    const Vector3 displacement = placement.position - lastPlacement_.position, throughAir = displacement + record.windStrength * step;
+    const Vector3 displacement = placement.position - lastPlacement_.position,
+                  throughAir = displacement + record.windStrength * step;
     const Vector3 axis = GetAxis(placement);
     if (throughAir.IsZero() && axis.Dot(GetAxis(lastPlacement_)) >= kUnturned) return;
 
