@@ -24,17 +24,14 @@ constexpr int kFileCount = 1000;
 struct MaterialFiles : EngineAssets {
     MaterialFiles() {
         WritePicture("tree/bark.png", "rg bw");
-        const std::vector<float> colour = {0.5f, 0.25f, 1, 1};
+        const std::vector<float> color = {0.5f, 0.25f, 1, 1};
         for (int i = 0; i < kFileCount; ++i) {
             const tests::MaterialFile file{
                 .name = "bark " + std::to_string(i),
                 .macros = {{"DYNAMIC_GI_ENABLE", "TRUE"}},
-                .values = {{"Tex0", "tree\\bark.png"}, {"DiffuseMtl", colour}, {"SpecularPower", float(i)}},
-                .lighting = {{"Diffuse", colour},
-                             {"Ambient", colour},
-                             {"Specular", colour},
-                             {"Emissive", colour},
-                             {"Power", 8.f}},
+                .values = {{"Tex0", "tree\\bark.png"}, {"DiffuseMtl", color}, {"SpecularPower", float(i)}},
+                .lighting =
+                    {{"Diffuse", color}, {"Ambient", color}, {"Specular", color}, {"Emissive", color}, {"Power", 8.f}},
                 .mode = 1,
                 .states = {{"LightingEnable", true},
                            {"SpecularEnable", false},

@@ -75,7 +75,7 @@ void FillFrame(benchmark::State &state) {
     const TexturePtr picture = TextureMgr::Instance().CreateTexture("common/textures/mipmap_debug.dds");
     studio.UseModel();
     studio.values->SetTexture("Tex0", picture.get());
-    studio.scene = {.ambient = {0.2f, 0.2f, 0.2f}, .directional = {.colour = {1, 1, 1}, .place = {0, -0.6f, 0.8f}}};
+    studio.scene = {.ambient = {0.2f, 0.2f, 0.2f}, .directional = {.color = {1, 1, 1}, .place = {0, -0.6f, 0.8f}}};
     const auto byHand = studio.gpu.Compile({
         .vertex = "in vec4 position; in vec3 normal; in vec2 texcoord0; out vec3 n; out vec2 uv;"
                   "void main() { gl_Position = position; n = normal; uv = texcoord0; }",

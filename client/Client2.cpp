@@ -121,7 +121,7 @@ bool Client2::InitWindow() {
                                  .sensitivity = xml::Float(client, "Sensitivity", 0.01f)};
     if (xml::Bool(client, "WindowAutoSize", true)) window.flags |= toolkit::WindowFlag::AutoSize;
     if (xml::Bool(client, "SimAccelerometer")) window.flags |= toolkit::WindowFlag::SimulatedAccelerometer;
-    const platform::Point corner = platform::CentreOnScreen({window.width, window.height});
+    const platform::Point corner = platform::CenterOnScreen({window.width, window.height});
     window.x = corner.x;
     window.y = corner.y;
     if (!window_->Init(window)) return false;
@@ -198,7 +198,7 @@ void Client2::Shutdown() {
 
 void Client2::CenterWindow() {
     const game::RenderSettings &settings = game_->GetRenderSettings();
-    const platform::Point corner = platform::CentreOnScreen({settings.clientWidth, settings.clientHeight});
+    const platform::Point corner = platform::CenterOnScreen({settings.clientWidth, settings.clientHeight});
     window_->SetPosition(corner.x, corner.y);
     window_->SetSize(settings.clientWidth, settings.clientHeight);
 }

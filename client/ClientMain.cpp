@@ -21,7 +21,7 @@ int RunClient(std::span<char *const> arguments) {
     platform::OnDisplayLoss([] { common::LogError("The connection to the display was lost, so the game ends"); });
     constexpr int width = 1024;
     constexpr int height = 768;
-    const auto [x, y] = platform::CentreOnScreen({width, height});
+    const auto [x, y] = platform::CenterOnScreen({width, height});
     win32::AppParams params{.title = "Kivo", .client = {x, y, x + width, y + height}};
     for (size_t i = 0; i < arguments.size(); ++i) {
         if (i > 0) params.commandLine += ' ';

@@ -23,7 +23,7 @@ public:
     // Returns a window of the main window's size, centered on the screen. Null on failure.
     toolkit::Win32AddWindow *CreateAddWindow() override {
         const platform::Size size = platform::GetClientSize(window_->GetNativeHandle());
-        const platform::Point corner = platform::CentreOnScreen(size);
+        const platform::Point corner = platform::CenterOnScreen(size);
         auto window = std::make_unique<toolkit::Win32AddWindow>();
         const bool isReady = window->Init({.title = "AddWindow",
                                            .width = size.width,

@@ -338,7 +338,7 @@ Size GetScreenSize() {
     return {mode.w, mode.h};
 }
 
-Point CentreOnScreen(Size size) {
+Point CenterOnScreen(Size size) {
     SDL_Rect screen{};
     if (detail::StartVideo()) SDL_GetDisplayBounds(0, &screen);
     return {screen.x + (screen.w - size.width) / 2, screen.y + (screen.h - size.height) / 2};

@@ -107,7 +107,7 @@ WindowHandle GetActiveWindow();
 Size GetScreenSize();
 // Returns the position at which a client area of this size is centered on the first screen. With several screens, the
 // first one need not begin at 0, 0.
-Point CentreOnScreen(Size size);
+Point CenterOnScreen(Size size);
 // Dots per inch of the window's screen, horizontally and vertically.
 Size GetWindowDpi(WindowHandle window);
 

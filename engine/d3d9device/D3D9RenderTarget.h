@@ -18,7 +18,7 @@ public:
     // `slotCount` is the maximum number of color surfaces. Initialize ignores any others.
     explicit D3D9RenderTarget(uint32_t slotCount) { surfaces_.colors.resize(slotCount); }
 
-    bool Initialize(std::span<rm::RenderSurfaceImpl *const> colours, rm::RenderSurfaceImpl *depth,
+    bool Initialize(std::span<rm::RenderSurfaceImpl *const> colors, rm::RenderSurfaceImpl *depth,
                     rm::RenderSurfaceImpl *stencil) override;
     const D3D9Surfaces &GetSurfaces() const { return surfaces_; }
 

@@ -176,7 +176,7 @@ bool GLES2Device::CanCopy(TargetCopy::Source source, image::PixelFormat format) 
     const rm::KVRenderTarget *target = GetRenderTarget().get();
     const bool isDepth = source == TargetCopy::Depth;
     const bool isThere =
-        isDepth ? !target || target->GetDepth() : size_t(source) < (target ? target->GetColours().size() : 1);
+        isDepth ? !target || target->GetDepth() : size_t(source) < (target ? target->GetColors().size() : 1);
     if (isDepth == format.IsDepth() && !format.IsCompressed()) return isThere;
     common::LogError("Target type %d can't be copied to format %s!", int(source), format.ToString().c_str());
     return false;
@@ -199,7 +199,7 @@ bool GLES2Device::DoCopyTargetToSurface(rm::RenderSurfaceImpl &surface) {
 }
 
 std::shared_ptr<image::Surface> GLES2Device::ReadRenderTarget(rm::KVRenderTarget &target) {
-    if (target.GetColours().empty()) return nullptr;
+    if (target.GetColors().empty()) return nullptr;
     auto picture = std::make_shared<image::Surface>(target.GetWidth(), target.GetHeight(), image::PF_A8B8G8R8, 2);
     if (!picture->GetData()) return nullptr;
     GLFramebuffer &framebuffer = static_cast<GLES2RenderTarget *>(target.GetImpl())->GetFramebuffer();

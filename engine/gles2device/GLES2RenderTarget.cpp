@@ -14,7 +14,7 @@ using namespace gl;
 
 namespace {
 
-uint32_t GetMaxColours() {
+uint32_t GetMaxColors() {
     if (IsFirstES()) return 1;
     GLint attachments = 8, outputs = 8; // supported by every driver; used if this thread has no context
     if (GLContextMgr::GetCurrentContextId()) {
@@ -46,21 +46,21 @@ GLES2RenderTarget::~GLES2RenderTarget() {
     EnqueueRenderCommand("DeleteObject", [framebuffer = std::move(framebuffer_)] {});
 }
 
-bool GLES2RenderTarget::Initialize(std::span<rm::RenderSurfaceImpl *const> colours, rm::RenderSurfaceImpl *depth,
+bool GLES2RenderTarget::Initialize(std::span<rm::RenderSurfaceImpl *const> colors, rm::RenderSurfaceImpl *depth,
                                    rm::RenderSurfaceImpl *stencil) {
     if (!glGenFramebuffers) {
         common::LogError("Not support glGenFrameBuffers!");
         return false;
     }
-    const uint32_t maxColours = GetMaxColours();
-    if (colours.size() > maxColours) {
+    const uint32_t maxColors = GetMaxColors();
+    if (colors.size() > maxColors) {
         common::LogError("Init RenderTarget with %u color surfaces, but most available surface count is %u",
-                         uint32_t(colours.size()), maxColours);
+                         uint32_t(colors.size()), maxColors);
         return false;
     }
     auto surface = [](rm::RenderSurfaceImpl *impl) { return static_cast<const GLES2RenderSurface *>(impl); };
-    for (uint32_t i = 0; i < colours.size(); ++i)
-        if (!Attach(GL_COLOR_ATTACHMENT0 + i, *surface(colours[i]), "rendertexture")) return false;
+    for (uint32_t i = 0; i < colors.size(); ++i)
+        if (!Attach(GL_COLOR_ATTACHMENT0 + i, *surface(colors[i]), "rendertexture")) return false;
     if (depth && !AttachDepth(*surface(depth))) return false;
     if (stencil && !AttachStencil(*surface(stencil))) return false;
     return !OnGLThread() || framebuffer_->Commit();

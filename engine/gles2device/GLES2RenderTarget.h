@@ -13,7 +13,7 @@ class GLES2RenderTarget final : public rm::RenderTargetImpl {
 public:
     ~GLES2RenderTarget() override;
 
-    bool Initialize(std::span<rm::RenderSurfaceImpl *const> colours, rm::RenderSurfaceImpl *depth,
+    bool Initialize(std::span<rm::RenderSurfaceImpl *const> colors, rm::RenderSurfaceImpl *depth,
                     rm::RenderSurfaceImpl *stencil) override;
 
     // Stays valid until all commands that were recorded during the target's lifetime have run.

@@ -24,8 +24,8 @@ bool GLFramebuffer::Commit() {
                                    GLint(attachment.level));
         else
             glFramebufferRenderbuffer(GL_FRAMEBUFFER, attachment.point, GL_RENDERBUFFER, attachment.name);
-        const bool isColour = attachment.point >= GL_COLOR_ATTACHMENT0 && attachment.point < GL_DEPTH_ATTACHMENT;
-        if (isColour) outputs.push_back(attachment.point);
+        const bool isColor = attachment.point >= GL_COLOR_ATTACHMENT0 && attachment.point < GL_DEPTH_ATTACHMENT;
+        if (isColor) outputs.push_back(attachment.point);
     }
     if (outputs.empty()) outputs.push_back(GL_NONE);
     glDrawBuffers(GLsizei(outputs.size()), outputs.data());

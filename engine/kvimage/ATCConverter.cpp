@@ -12,21 +12,21 @@ namespace {
 
 // Returns the four colors of a block. They are calculated in floats from 0 to 1 and truncated to bytes, like in the
 // format's own decoders.
-std::array<uint32_t, 4> MakeColours(const uint8_t *block) {
+std::array<uint32_t, 4> MakeColors(const uint8_t *block) {
     uint32_t first = common::LoadNumber<uint16_t>(block), second = common::LoadNumber<uint16_t>(block + 2);
     const std::array<float, 3> a = {float(first & 31) / 31.0f, float(first >> 5 & 31) / 31.0f,
                                     float(first >> 10 & 31) / 31.0f};
     const std::array<float, 3> b = {float(second & 31) / 31.0f, float(second >> 5 & 63) / 63.0f,
                                     float(second >> 11) / 31.0f};
     bool fromBlack = first & 0x8000;
-    std::array<uint32_t, 4> colours = {};
+    std::array<uint32_t, 4> colors = {};
     for (uint32_t i = 0; i < 3; ++i) {
         std::array<float, 4> steps = {a[i], std::fabs(a[i] + (b[i] - a[i]) * 0.33333334f),
                                       std::fabs(a[i] + (b[i] - a[i]) * 0.6666667f), b[i]};
         if (fromBlack) steps = {0, std::fabs(a[i] - b[i] * 0.25f), a[i], b[i]};
-        for (uint32_t step = 0; step < 4; ++step) colours[step] |= uint32_t(steps[step] * 255.0f) << 8 * i;
+        for (uint32_t step = 0; step < 4; ++step) colors[step] |= uint32_t(steps[step] * 255.0f) << 8 * i;
     }
-    return colours;
+    return colors;
 }
 
 std::array<uint8_t, 8> MakeAlphas(uint32_t a, uint32_t b) {
@@ -39,11 +39,11 @@ std::array<uint8_t, 8> MakeAlphas(uint32_t a, uint32_t b) {
 
 // `alphaOf(n)` returns the alpha of the n-th pixel.
 template <class AlphaOf>
-void WritePixels(const uint8_t *colourBlock, uint8_t *pixels, size_t pitch, AlphaOf alphaOf) {
-    std::array<uint32_t, 4> colours = MakeColours(colourBlock);
-    uint32_t indices = common::LoadNumber<uint32_t>(colourBlock + 4);
+void WritePixels(const uint8_t *colorBlock, uint8_t *pixels, size_t pitch, AlphaOf alphaOf) {
+    std::array<uint32_t, 4> colors = MakeColors(colorBlock);
+    uint32_t indices = common::LoadNumber<uint32_t>(colorBlock + 4);
     for (uint32_t i = 0; i < 16; ++i) {
-        uint32_t pixel = colours[indices >> 2 * i & 3] | uint32_t(alphaOf(i)) << 24;
+        uint32_t pixel = colors[indices >> 2 * i & 3] | uint32_t(alphaOf(i)) << 24;
         std::memcpy(pixels + i / 4 * pitch + i % 4 * 4, &pixel, 4);
     }
 }

@@ -35,7 +35,7 @@ std::vector<Rule> MakeRules() {
     for (auto type = CompressionType::ASTC_RGBA_4x4; type <= CompressionType::ASTC_RGBA_12x12;
          type = CompressionType(int(type) + 1))
         astc.push_back(PixelFormat(type));
-    const std::vector<PixelFormat> colours = {PF_A8R8G8B8, PF_A8B8G8R8};
+    const std::vector<PixelFormat> colors = {PF_A8R8G8B8, PF_A8B8G8R8};
     return {
         {ConvertMSBAlpha, {PF_R8G8B8}, {PF_A8R8G8B8}},
         {ConvertMSBAlpha, {PF_B8G8R8}, {PF_A8B8G8R8}},
@@ -71,15 +71,15 @@ std::vector<Rule> MakeRules() {
         {Convert3ShortTo3Byte, {PF_R16G16B16}, {PF_R8G8B8}},
         {Convert2ShortTo3Ubyte, {PF_G16R16}, {PF_B8G8R8}},
         {Convert2SignedShortTo3Ubyte, {PF_G16sR16s}, {PF_B8G8R8}},
-        {Convert8To8888, {PF_A8}, colours},
-        {ConvertGreyTo8888, {PF_L8, PF_R16}, colours},
+        {Convert8To8888, {PF_A8}, colors},
+        {ConvertGreyTo8888, {PF_L8, PF_R16}, colors},
         {Convert1To8, {PF_A1}, {PF_A8}},
-        {Convert1To8888, {PF_A1}, colours},
-        {ConvertDXTC, {PF_DXT1, PF_DXT1_A1, PF_DXT3, PF_DXT5}, colours},
+        {Convert1To8888, {PF_A1}, colors},
+        {ConvertDXTC, {PF_DXT1, PF_DXT1_A1, PF_DXT3, PF_DXT5}, colors},
         {ConvertReinterpret, {PF_DXT1}, {PF_DXT1_A1}},
         {ConvertReinterpret, {PF_DXT1_A1}, {PF_DXT1}},
         {ConvertReinterpret, {PF_A8}, {PF_R8, PF_L8}}, // for devices without alpha-only formats
-        {ConvertPVRTC, {PF_PVRTC_2bpp_RGB, PF_PVRTC_2bpp_RGBA, PF_PVRTC_4bpp_RGB, PF_PVRTC_4bpp_RGBA}, colours},
+        {ConvertPVRTC, {PF_PVRTC_2bpp_RGB, PF_PVRTC_2bpp_RGBA, PF_PVRTC_4bpp_RGB, PF_PVRTC_4bpp_RGBA}, colors},
         {ConvertETC, {PF_ETC1, PF_ETC2_RGB8}, {PF_B8G8R8}},
         {ConvertETC, {PF_ETC2_RGB8A1, PF_ETC2_RGBA8}, {PF_A8B8G8R8}},
         {ConvertETC, {PF_EAC_R11}, {PF_R16}},

@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kOpaque = 0xFF000000;
 
-using Colours = std::array<uint32_t, 4>;
+using Colors = std::array<uint32_t, 4>;
 using Channel = std::array<uint8_t, 8>;
 
 uint32_t Load32(const uint8_t *bytes) { return common::LoadNumber<uint32_t>(bytes); }
@@ -39,7 +39,7 @@ uint32_t Pack(uint64_t lanes) {
 uint64_t Third(uint64_t lanes) { return lanes * 683 >> 11 & kLanes * 0xFF; }
 
 template <bool rgbaOrder>
-Colours MakeColours(const uint8_t *block) {
+Colors MakeColors(const uint8_t *block) {
     uint32_t ends = Load32(block), first = ends & 0xFFFF, second = ends >> 16;
     uint64_t a = Spread<rgbaOrder>(first), b = Spread<rgbaOrder>(second);
     // Calculate both variants, because that is cheaper than an unpredictable branch.
@@ -73,36 +73,36 @@ using Row [[gnu::vector_size(16)]] = uint32_t;
 // Hot path: most textures have this format. Selects the colors by the two bits of each index, without table lookups.
 template <bool rgbaOrder>
 void DecodeDXT1(const uint8_t *block, uint8_t *pixels, size_t pitch) {
-    Colours colours = MakeColours<rgbaOrder>(block);
-    uint32_t toSecond = colours[0] ^ colours[1], toThird = colours[0] ^ colours[2];
-    uint32_t toFourth = toSecond ^ colours[2] ^ colours[3]; // when both bits are set
+    Colors colors = MakeColors<rgbaOrder>(block);
+    uint32_t toSecond = colors[0] ^ colors[1], toThird = colors[0] ^ colors[2];
+    uint32_t toFourth = toSecond ^ colors[2] ^ colors[3]; // when both bits are set
     Row indices = Row{} + Load32(block + 4);
     Row low = {1, 4, 16, 64};
     for (int y = 0; y < 4; ++y, pixels += pitch, low <<= 8) {
         Row high = low << 1;
         Row hasLow = Row((indices & low) == low), hasHigh = Row((indices & high) == high);
-        Row row = colours[0] ^ (hasLow & toSecond) ^ (hasHigh & toThird) ^ (hasLow & hasHigh & toFourth);
+        Row row = colors[0] ^ (hasLow & toSecond) ^ (hasHigh & toThird) ^ (hasLow & hasHigh & toFourth);
         std::memcpy(pixels, &row, sizeof row);
     }
 }
 
 template <bool rgbaOrder>
 void DecodeDXT3(const uint8_t *block, uint8_t *pixels, size_t pitch) {
-    Colours colours = MakeColours<rgbaOrder>(block + 8);
+    Colors colors = MakeColors<rgbaOrder>(block + 8);
     uint64_t alphas = Load64(block);
     uint32_t indices = Load32(block + 12);
     for (uint32_t i = 0; i < 16; ++i, indices >>= 2, alphas >>= 4)
-        Store(pixels, pitch, i, (colours[indices & 3] & ~kOpaque) | uint32_t(alphas & 15) * 17 << 24);
+        Store(pixels, pitch, i, (colors[indices & 3] & ~kOpaque) | uint32_t(alphas & 15) * 17 << 24);
 }
 
 template <bool rgbaOrder>
 void DecodeDXT5(const uint8_t *block, uint8_t *pixels, size_t pitch) {
-    Colours colours = MakeColours<rgbaOrder>(block + 8);
+    Colors colors = MakeColors<rgbaOrder>(block + 8);
     Channel alphas = MakeChannel(block);
     uint64_t alphaIndices = Load64(block) >> 16;
     uint32_t indices = Load32(block + 12);
     for (uint32_t i = 0; i < 16; ++i, indices >>= 2, alphaIndices >>= 3)
-        Store(pixels, pitch, i, (colours[indices & 3] & ~kOpaque) | uint32_t(alphas[alphaIndices & 7]) << 24);
+        Store(pixels, pitch, i, (colors[indices & 3] & ~kOpaque) | uint32_t(alphas[alphaIndices & 7]) << 24);
 }
 
 // Returns the z component of a unit vector.

@@ -17,7 +17,7 @@ uint32_t Bits(uint64_t block, uint32_t lowest, uint32_t count) {
     return uint32_t(block >> lowest & ((1u << count) - 1));
 }
 
-struct Colour {
+struct Color {
     int red, green, blue;
 };
 
@@ -26,9 +26,9 @@ uint8_t Clamp(int value) { return uint8_t(std::clamp(value, 0, 255)); }
 constexpr uint32_t kOpaque = 0xFF000000;
 
 // Red in the lowest byte, which is first in memory.
-uint32_t Pack(const Colour &colour, int offset = 0) {
-    return Clamp(colour.red + offset) | uint32_t(Clamp(colour.green + offset)) << 8 |
-           uint32_t(Clamp(colour.blue + offset)) << 16 | kOpaque;
+uint32_t Pack(const Color &color, int offset = 0) {
+    return Clamp(color.red + offset) | uint32_t(Clamp(color.green + offset)) << 8 |
+           uint32_t(Clamp(color.blue + offset)) << 16 | kOpaque;
 }
 
 int Widen4(uint32_t value) { return int(value * 17); }
@@ -39,14 +39,14 @@ int Widen7(uint32_t value) { return int(value << 1 | value >> 6); }
 using Palette = std::array<uint32_t, 4>;
 constexpr uint32_t kTransparentIndex = 2; // with punch-through alpha
 
-// Writes 3 or 4 bytes per pixel. `colourOf(x, y)` returns the color of a pixel.
-template <size_t pixelSize, class ColourOf>
-void WriteBlock(uint8_t *pixels, size_t pitch, ColourOf colourOf) {
+// Writes 3 or 4 bytes per pixel. `colorOf(x, y)` returns the color of a pixel.
+template <size_t pixelSize, class ColorOf>
+void WriteBlock(uint8_t *pixels, size_t pitch, ColorOf colorOf) {
     for (uint32_t y = 0; y < 4; ++y, pixels += pitch)
         for (uint32_t x = 0; x < 4; ++x) {
-            uint32_t colour = colourOf(x, y);
+            uint32_t color = colorOf(x, y);
             // If the fourth byte is not needed, the next pixel of the row overwrites it.
-            std::memcpy(pixels + x * pixelSize, &colour, x < 3 ? 4 : pixelSize);
+            std::memcpy(pixels + x * pixelSize, &color, x < 3 ? 4 : pixelSize);
         }
 }
 
@@ -59,25 +59,25 @@ uint32_t IndexOf(uint32_t indices, uint32_t x, uint32_t y) {
 using Channels [[gnu::vector_size(32)]] = int16_t;
 
 // Returns the four colors for one half of a block: its base color plus the steps of a table.
-Palette MakeSteps(const Colour &base, uint32_t table, bool hasTransparent) {
+Palette MakeSteps(const Color &base, uint32_t table, bool hasTransparent) {
     static constexpr int kSteps[8][2] = {{2, 8}, {5, 17}, {9, 29}, {13, 42}, {18, 60}, {24, 80}, {33, 106}, {47, 183}};
     int16_t a = int16_t(hasTransparent ? 0 : kSteps[table][0]), b = int16_t(kSteps[table][1]);
     int16_t red = int16_t(base.red), green = int16_t(base.green), blue = int16_t(base.blue);
-    Channels colours = {red, green, blue, 255, red, green, blue, 255, red, green, blue, 255, red, green, blue, 255};
-    colours += Channels{a,           a,           a,           0, b,           b,           b,           0,
-                        int16_t(-a), int16_t(-a), int16_t(-a), 0, int16_t(-b), int16_t(-b), int16_t(-b), 0};
-    colours = colours < 0 ? Channels{} : colours;
-    colours = colours > 255 ? Channels{} + int16_t(255) : colours;
+    Channels colors = {red, green, blue, 255, red, green, blue, 255, red, green, blue, 255, red, green, blue, 255};
+    colors += Channels{a,           a,           a,           0, b,           b,           b,           0,
+                       int16_t(-a), int16_t(-a), int16_t(-a), 0, int16_t(-b), int16_t(-b), int16_t(-b), 0};
+    colors = colors < 0 ? Channels{} : colors;
+    colors = colors > 255 ? Channels{} + int16_t(255) : colors;
     Palette palette;
     using Bytes [[gnu::vector_size(16)]] = uint8_t;
-    Bytes bytes = __builtin_convertvector(colours, Bytes);
+    Bytes bytes = __builtin_convertvector(colors, Bytes);
     std::memcpy(&palette, &bytes, sizeof palette);
     if (hasTransparent) palette[kTransparentIndex] = 0;
     return palette;
 }
 
 template <size_t pixelSize>
-void DecodeHalves(uint64_t block, const Colour &first, const Colour &second, bool hasTransparent, uint8_t *pixels,
+void DecodeHalves(uint64_t block, const Color &first, const Color &second, bool hasTransparent, uint8_t *pixels,
                   size_t pitch) {
     const Palette halves[2] = {MakeSteps(first, Bits(block, 37, 3), hasTransparent),
                                MakeSteps(second, Bits(block, 34, 3), hasTransparent)};
@@ -93,9 +93,9 @@ void DecodeHalves(uint64_t block, const Colour &first, const Colour &second, boo
 constexpr int kDistances[] = {3, 6, 11, 16, 23, 32, 41, 64};
 
 Palette MakeTPalette(uint64_t block) {
-    Colour a = {Widen4(Bits(block, 59, 2) << 2 | Bits(block, 56, 2)), Widen4(Bits(block, 52, 4)),
-                Widen4(Bits(block, 48, 4))};
-    Colour b = {Widen4(Bits(block, 44, 4)), Widen4(Bits(block, 40, 4)), Widen4(Bits(block, 36, 4))};
+    Color a = {Widen4(Bits(block, 59, 2) << 2 | Bits(block, 56, 2)), Widen4(Bits(block, 52, 4)),
+               Widen4(Bits(block, 48, 4))};
+    Color b = {Widen4(Bits(block, 44, 4)), Widen4(Bits(block, 40, 4)), Widen4(Bits(block, 36, 4))};
     int distance = kDistances[Bits(block, 34, 2) << 1 | Bits(block, 32, 1)];
     return {Pack(a), Pack(b, distance), Pack(b), Pack(b, -distance)};
 }
@@ -107,18 +107,18 @@ Palette MakeHPalette(uint64_t block) {
     // The order of the two colors contains one more bit.
     uint32_t order = (a[0] << 8 | a[1] << 4 | a[2]) >= (b[0] << 8 | b[1] << 4 | b[2]);
     int distance = kDistances[Bits(block, 34, 1) << 2 | Bits(block, 32, 1) << 1 | order];
-    Colour first = {Widen4(a[0]), Widen4(a[1]), Widen4(a[2])}, second = {Widen4(b[0]), Widen4(b[1]), Widen4(b[2])};
+    Color first = {Widen4(a[0]), Widen4(a[1]), Widen4(a[2])}, second = {Widen4(b[0]), Widen4(b[1]), Widen4(b[2])};
     return {Pack(first, distance), Pack(first, -distance), Pack(second, distance), Pack(second, -distance)};
 }
 
 // The block contains three colors: at its origin, and at the origins of the blocks to the right and below.
 template <size_t pixelSize>
 void DecodePlanar(uint64_t block, uint8_t *pixels, size_t pitch) {
-    Colour origin = {Widen6(Bits(block, 57, 6)), Widen7(Bits(block, 56, 1) << 6 | Bits(block, 49, 6)),
-                     Widen6(Bits(block, 48, 1) << 5 | Bits(block, 43, 2) << 3 | Bits(block, 39, 3))};
-    Colour right = {Widen6(Bits(block, 34, 5) << 1 | Bits(block, 32, 1)), Widen7(Bits(block, 25, 7)),
-                    Widen6(Bits(block, 19, 6))};
-    Colour below = {Widen6(Bits(block, 13, 6)), Widen7(Bits(block, 6, 7)), Widen6(Bits(block, 0, 6))};
+    Color origin = {Widen6(Bits(block, 57, 6)), Widen7(Bits(block, 56, 1) << 6 | Bits(block, 49, 6)),
+                    Widen6(Bits(block, 48, 1) << 5 | Bits(block, 43, 2) << 3 | Bits(block, 39, 3))};
+    Color right = {Widen6(Bits(block, 34, 5) << 1 | Bits(block, 32, 1)), Widen7(Bits(block, 25, 7)),
+                   Widen6(Bits(block, 19, 6))};
+    Color below = {Widen6(Bits(block, 13, 6)), Widen7(Bits(block, 6, 7)), Widen6(Bits(block, 0, 6))};
     auto blend = [](int x, int y, int o, int h, int v) { return (x * (h - o) + y * (v - o) + 4 * o + 2) >> 2; };
     WriteBlock<pixelSize>(pixels, pitch, [&](int x, int y) {
         return Pack({blend(x, y, origin.red, right.red, below.red), blend(x, y, origin.green, right.green, below.green),
@@ -129,12 +129,12 @@ void DecodePlanar(uint64_t block, uint8_t *pixels, size_t pitch) {
 // ETC1 blocks are ETC2 blocks whose colors never leave the valid range. Normally bit 33 chooses between two separate
 // colors, and a color with a difference. With punch-through alpha it says whether the block is opaque.
 template <size_t pixelSize, bool punchThrough>
-void DecodeColours(const uint8_t *bytes, uint8_t *pixels, size_t pitch) {
+void DecodeColors(const uint8_t *bytes, uint8_t *pixels, size_t pitch) {
     uint64_t block = Load(bytes);
     bool bit33 = Bits(block, 33, 1), hasTransparent = punchThrough && !bit33;
     if (!punchThrough && !bit33) {
-        Colour first = {Widen4(Bits(block, 60, 4)), Widen4(Bits(block, 52, 4)), Widen4(Bits(block, 44, 4))};
-        Colour second = {Widen4(Bits(block, 56, 4)), Widen4(Bits(block, 48, 4)), Widen4(Bits(block, 40, 4))};
+        Color first = {Widen4(Bits(block, 60, 4)), Widen4(Bits(block, 52, 4)), Widen4(Bits(block, 44, 4))};
+        Color second = {Widen4(Bits(block, 56, 4)), Widen4(Bits(block, 48, 4)), Widen4(Bits(block, 40, 4))};
         return DecodeHalves<pixelSize>(block, first, second, false, pixels, pitch);
     }
     // If a color plus its difference leaves the valid range, the block has another mode.
@@ -175,7 +175,7 @@ void DecodeSteps(uint64_t block, uint8_t *pixels, size_t pitch, ValueOf valueOf)
 void DecodeRGBA8(const uint8_t *bytes, uint8_t *pixels, size_t pitch) {
     uint64_t block = Load(bytes);
     int base = int(Bits(block, 56, 8)), factor = int(Bits(block, 52, 4));
-    DecodeColours<4, false>(bytes + 8, pixels, pitch);
+    DecodeColors<4, false>(bytes + 8, pixels, pitch);
     DecodeSteps<4>(block, pixels + 3, pitch, [=](int step) { return Clamp(base + step * factor); });
 }
 
@@ -214,7 +214,7 @@ std::shared_ptr<SurfaceData> ConvertETC(const SurfaceData &source, PixelFormat t
     case CompressionType::ETC2_RGBA8:
         return DecodeBlocks<4, DecodeRGBA8>(source, target);
     case CompressionType::ETC2_RGB8A1:
-        return DecodeBlocks<4, DecodeColours<4, true>>(source, target);
+        return DecodeBlocks<4, DecodeColors<4, true>>(source, target);
     case CompressionType::EAC_R11:
         return DecodeBlocks<2, DecodeUnsigned11<2>>(source, target);
     case CompressionType::EAC_SIGNED_R11:
@@ -224,7 +224,7 @@ std::shared_ptr<SurfaceData> ConvertETC(const SurfaceData &source, PixelFormat t
     case CompressionType::EAC_SIGNED_RG11:
         return DecodeBlocks<4, DecodePair<DecodeSigned11<4>>>(source, target);
     default:
-        return DecodeBlocks<3, DecodeColours<3, false>>(source, target);
+        return DecodeBlocks<3, DecodeColors<3, false>>(source, target);
     }
 }
 

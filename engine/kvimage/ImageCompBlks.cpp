@@ -76,20 +76,20 @@ bool CompBlksRegion::IsBlockAligned(uint32_t blockWidth, uint32_t blockHeight) c
     return width % blockWidth == 0 && height % blockHeight == 0;
 }
 
-ImageCompBlks::ImageCompBlks(const CompBlksRegion &region, PixelFormat colourFormat, PixelFormat alphaFormat,
+ImageCompBlks::ImageCompBlks(const CompBlksRegion &region, PixelFormat colorFormat, PixelFormat alphaFormat,
                              uint32_t headerSize)
-    : region_(region), colourFormat_(colourFormat), alphaFormat_(alphaFormat) {
+    : region_(region), colorFormat_(colorFormat), alphaFormat_(alphaFormat) {
     uint32_t blockWidth, blockHeight;
-    colourFormat.GetBlockSize(blockWidth, blockHeight);
+    colorFormat.GetBlockSize(blockWidth, blockHeight);
     blocksX_ = region.width / blockWidth;
     blocksY_ = region.height / blockHeight;
-    colourOffset_ = headerSize;
-    uint64_t colourSize = uint64_t(colourFormat.GetBytesPerBlock()) * blocksX_ * blocksY_;
-    uint64_t alphaSize = !alphaFormat                  ? 0
-                         : alphaFormat == colourFormat ? colourSize
-                                                       : uint64_t(region.width) * region.height;
-    alphaOffset_ = uint32_t(headerSize + colourSize);
-    totalSize_ = headerSize + colourSize + alphaSize;
+    colorOffset_ = headerSize;
+    uint64_t colorSize = uint64_t(colorFormat.GetBytesPerBlock()) * blocksX_ * blocksY_;
+    uint64_t alphaSize = !alphaFormat                 ? 0
+                         : alphaFormat == colorFormat ? colorSize
+                                                      : uint64_t(region.width) * region.height;
+    alphaOffset_ = uint32_t(headerSize + colorSize);
+    totalSize_ = headerSize + colorSize + alphaSize;
 }
 
 std::shared_ptr<ImageCompBlks> ImageCompBlks::Load(SharedBytes data, uint32_t size) {
@@ -99,10 +99,10 @@ std::shared_ptr<ImageCompBlks> ImageCompBlks::Load(SharedBytes data, uint32_t si
         ImageLogError("Invalid CompBlks Format");
         return nullptr;
     }
-    uint32_t colourCode = reader.Read<uint32_t>(), alphaCode = reader.Read<uint32_t>();
-    bool isOld = colourCode - kFirstOldCode < std::size(kOldFormats);
-    PixelFormat colour = isOld ? kOldFormats[colourCode - kFirstOldCode] : FromGLInternalFormat(colourCode);
-    if (!colour.IsCompressed()) {
+    uint32_t colorCode = reader.Read<uint32_t>(), alphaCode = reader.Read<uint32_t>();
+    bool isOld = colorCode - kFirstOldCode < std::size(kOldFormats);
+    PixelFormat color = isOld ? kOldFormats[colorCode - kFirstOldCode] : FromGLInternalFormat(colorCode);
+    if (!color.IsCompressed()) {
         ImageLogError("CompBlks container only support compressed pixel format");
         return nullptr;
     }
@@ -110,9 +110,9 @@ std::shared_ptr<ImageCompBlks> ImageCompBlks::Load(SharedBytes data, uint32_t si
     CompBlksRegion region;
     if (isOld) {
         uint32_t contentHeight = reader.Read<uint32_t>();
-        region = RegionOfOldFile(colour, uint16_t(alphaCode), uint16_t(contentHeight));
+        region = RegionOfOldFile(color, uint16_t(alphaCode), uint16_t(contentHeight));
     } else {
-        if (alphaCode) alpha = alphaCode == colourCode ? colour : alphaCode == gl::Alpha8 ? PF_A8 : PixelFormat();
+        if (alphaCode) alpha = alphaCode == colorCode ? color : alphaCode == gl::Alpha8 ? PF_A8 : PixelFormat();
         if (alphaCode && !alpha) {
             ImageLogError("CompBlks container with separate alpha format must be A8 or of the same compress format as "
                           "rgb component");
@@ -126,11 +126,10 @@ std::shared_ptr<ImageCompBlks> ImageCompBlks::Load(SharedBytes data, uint32_t si
         ImageLogError("CmpBlks size unmatch");
         return nullptr;
     }
-    if (!HasWholeBlocks(region, colour)) return nullptr;
-    std::shared_ptr<ImageCompBlks> image(
-        new ImageCompBlks(region, colour, alpha, isOld ? kOldHeaderSize : kHeaderSize));
+    if (!HasWholeBlocks(region, color)) return nullptr;
+    std::shared_ptr<ImageCompBlks> image(new ImageCompBlks(region, color, alpha, isOld ? kOldHeaderSize : kHeaderSize));
     bool isEmpty = !region.width || !region.height;
-    if (isEmpty || image->totalSize_ > size || (IsPVRTC(colour) && image->GetSquareSide() > kMaxSquareSide)) {
+    if (isEmpty || image->totalSize_ > size || (IsPVRTC(color) && image->GetSquareSide() > kMaxSquareSide)) {
         ImageLogError("Invalid CompBlks format, Size not match!");
         return nullptr;
     }
@@ -138,7 +137,7 @@ std::shared_ptr<ImageCompBlks> ImageCompBlks::Load(SharedBytes data, uint32_t si
     return image;
 }
 
-std::shared_ptr<ImageCompBlks> ImageCompBlks::Create(const std::shared_ptr<Surface> &colour,
+std::shared_ptr<ImageCompBlks> ImageCompBlks::Create(const std::shared_ptr<Surface> &color,
                                                      const std::shared_ptr<Surface> &alpha,
                                                      const CompBlksRegion &region) {
     auto refuse = [](const char *reason) {
@@ -146,29 +145,29 @@ std::shared_ptr<ImageCompBlks> ImageCompBlks::Create(const std::shared_ptr<Surfa
         return nullptr;
     };
     if (!region.IsConsistent()) return refuse("CompBlks size unmatch");
-    PixelFormat format = colour ? colour->GetPixelFormat() : PixelFormat();
-    uint32_t colourCode = ToGLInternalFormat(format);
-    if (!format.IsCompressed() || !colourCode)
+    PixelFormat format = color ? color->GetPixelFormat() : PixelFormat();
+    uint32_t colorCode = ToGLInternalFormat(format);
+    if (!format.IsCompressed() || !colorCode)
         return refuse("Only surface of compress pixel format can be converted to ImageCompBlks");
     PixelFormat alphaFormat = alpha ? alpha->GetPixelFormat() : PixelFormat();
     if (alpha && alphaFormat != PF_A8 && alphaFormat != format)
         return refuse("Alpha surface format must be A8 or of the same as color component");
-    if (alpha && (alpha->GetWidth() != colour->GetWidth() || alpha->GetHeight() != colour->GetHeight()))
+    if (alpha && (alpha->GetWidth() != color->GetWidth() || alpha->GetHeight() != color->GetHeight()))
         return refuse("Alpha surface must be of the same size as color surface");
     if (!HasWholeBlocks(region, format)) return nullptr;
-    if (region.width > colour->GetWidth() || region.height > colour->GetHeight())
+    if (region.width > color->GetWidth() || region.height > color->GetHeight())
         return refuse("CmpBlks size must not exceed surface size");
-    if (IsPVRTC(format) && !colour->IsPowerOfTwo()) return refuse("Sides of a PVRTC surface must be powers of two");
+    if (IsPVRTC(format) && !color->IsPowerOfTwo()) return refuse("Sides of a PVRTC surface must be powers of two");
 
     std::shared_ptr<ImageCompBlks> image(new ImageCompBlks(region, format, alphaFormat, kHeaderSize));
     common::ByteWriter file;
     file.WriteText(kMagic);
-    file.Write<uint32_t>(colourCode);
-    file.Write<uint32_t>(!alpha ? 0 : alphaFormat == format ? colourCode : gl::Alpha8);
+    file.Write<uint32_t>(colorCode);
+    file.Write<uint32_t>(!alpha ? 0 : alphaFormat == format ? colorCode : gl::Alpha8);
     for (uint16_t value :
          {region.width, region.height, region.contentWidth, region.contentHeight, region.borderX, region.borderY})
         file.Write<uint16_t>(value);
-    image->WriteBlocks(file, *colour->GetData());
+    image->WriteBlocks(file, *color->GetData());
     if (alpha && alphaFormat == format) image->WriteBlocks(file, *alpha->GetData());
     if (alpha && alphaFormat != format)
         for (size_t y = 0; y < region.height; ++y)
@@ -179,13 +178,13 @@ std::shared_ptr<ImageCompBlks> ImageCompBlks::Create(const std::shared_ptr<Surfa
 }
 
 void ImageCompBlks::WriteBlocks(common::ByteWriter &file, const SurfaceData &source) const {
-    uint32_t blockWidth, blockHeight, bytes = colourFormat_.GetBytesPerBlock();
-    colourFormat_.GetBlockSize(blockWidth, blockHeight);
+    uint32_t blockWidth, blockHeight, bytes = colorFormat_.GetBytesPerBlock();
+    colorFormat_.GetBlockSize(blockWidth, blockHeight);
     uint32_t minWidth, minHeight;
-    PixelFormat::GetMinimumSize(colourFormat_.GetCompressionType(), minWidth, minHeight);
+    PixelFormat::GetMinimumSize(colorFormat_.GetCompressionType(), minWidth, minHeight);
     uint32_t columns = common::DivideUp(std::max(source.GetWidth(), minWidth), blockWidth);
     uint32_t rows = common::DivideUp(std::max(source.GetHeight(), minHeight), blockHeight);
-    bool twiddled = IsPVRTC(colourFormat_);
+    bool twiddled = IsPVRTC(colorFormat_);
     for (uint32_t row = 0; row < blocksY_; ++row)
         for (uint32_t column = 0; column < blocksX_; ++column) {
             size_t index = twiddled ? TwiddledIndex(column, row, columns, rows) : size_t(row) * columns + column;
@@ -200,12 +199,12 @@ SharedBytes ImageCompBlks::GetFile(uint32_t &size) const {
 
 std::shared_ptr<Pyramid> ImageCompBlks::GetPyramid(bool alpha) const {
     if (alpha && !alphaFormat_) return nullptr;
-    PixelFormat format = alpha ? alphaFormat_ : colourFormat_;
-    uint32_t offset = alpha ? alphaOffset_ : colourOffset_, side = GetSquareSide();
+    PixelFormat format = alpha ? alphaFormat_ : colorFormat_;
+    uint32_t offset = alpha ? alphaOffset_ : colorOffset_, side = GetSquareSide();
     std::shared_ptr<SurfaceData> data;
     if (IsPVRTC(format))
         data = ExpandBlocks(offset, side);
-    else if (IsPVRTC(colourFormat_) && (side != region_.width || side != region_.height))
+    else if (IsPVRTC(colorFormat_) && (side != region_.width || side != region_.height))
         data = ExpandAlpha(side);
     else
         data = SurfaceDataSharedMemory::Create(data_, offset, format, region_.width, region_.height, 0);
@@ -214,24 +213,24 @@ std::shared_ptr<Pyramid> ImageCompBlks::GetPyramid(bool alpha) const {
 
 uint32_t ImageCompBlks::GetSquareSide() const {
     uint32_t minWidth, minHeight;
-    PixelFormat::GetMinimumSize(colourFormat_.GetCompressionType(), minWidth, minHeight);
+    PixelFormat::GetMinimumSize(colorFormat_.GetCompressionType(), minWidth, minHeight);
     return std::max(
         {std::bit_ceil(uint32_t(region_.width)), std::bit_ceil(uint32_t(region_.height)), minWidth, minHeight});
 }
 
 std::shared_ptr<SurfaceData> ImageCompBlks::ExpandBlocks(uint32_t offset, uint32_t side) const {
     uint32_t blockWidth, blockHeight, bytes;
-    colourFormat_.GetBlockSize(blockWidth, blockHeight);
-    const uint8_t *plain = PixelFormat::GetDummyBlock(colourFormat_.GetCompressionType(), bytes);
+    colorFormat_.GetBlockSize(blockWidth, blockHeight);
+    const uint8_t *plain = PixelFormat::GetDummyBlock(colorFormat_.GetCompressionType(), bytes);
     uint32_t columns = side / blockWidth, rows = side / blockHeight;
-    SharedBytes blocks(new uint8_t[colourFormat_.GetDataSize(side, side, 0)]);
+    SharedBytes blocks(new uint8_t[colorFormat_.GetDataSize(side, side, 0)]);
     for (uint32_t row = 0; row < rows; ++row)
         for (uint32_t column = 0; column < columns; ++column) {
             bool stored = row < blocksY_ && column < blocksX_;
             const uint8_t *block = stored ? data_.get() + offset + (size_t(row) * blocksX_ + column) * bytes : plain;
             std::memcpy(blocks.get() + size_t(TwiddledIndex(column, row, columns, rows)) * bytes, block, bytes);
         }
-    return SurfaceDataSharedMemory::Create(std::move(blocks), 0, colourFormat_, side, side, 0);
+    return SurfaceDataSharedMemory::Create(std::move(blocks), 0, colorFormat_, side, side, 0);
 }
 
 std::shared_ptr<SurfaceData> ImageCompBlks::ExpandAlpha(uint32_t side) const {

@@ -29,8 +29,8 @@ class ImageCompBlks : public Image {
 public:
     static std::shared_ptr<ImageCompBlks> Load(SharedBytes data, uint32_t size);
     // Creates an image, and the file that GetFile returns, from the top left part of a compressed surface. `alpha` may
-    // be null. Otherwise it has the same format as `colour`, or PF_A8.
-    static std::shared_ptr<ImageCompBlks> Create(const std::shared_ptr<Surface> &colour,
+    // be null. Otherwise it has the same format as `color`, or PF_A8.
+    static std::shared_ptr<ImageCompBlks> Create(const std::shared_ptr<Surface> &color,
                                                  const std::shared_ptr<Surface> &alpha, const CompBlksRegion &region);
 
     // Returns a new pyramid at each call.
@@ -43,16 +43,16 @@ public:
     uint32_t GetHeight() const override { return region_.height; }
 
     const CompBlksRegion &GetRegion() const { return region_; }
-    PixelFormat GetColourFormat() const { return colourFormat_; }
+    PixelFormat GetColorFormat() const { return colorFormat_; }
     PixelFormat GetAlphaFormat() const { return alphaFormat_; } // empty if there is no alpha image
     // The data as stored in the file: rows of blocks, or one byte per pixel for PF_A8. Valid as long as the image
     // exists.
-    std::span<const uint8_t> GetColourData() const { return {data_.get() + colourOffset_, data_.get() + alphaOffset_}; }
+    std::span<const uint8_t> GetColorData() const { return {data_.get() + colorOffset_, data_.get() + alphaOffset_}; }
     std::span<const uint8_t> GetAlphaData() const { return {data_.get() + alphaOffset_, data_.get() + totalSize_}; }
     SharedBytes GetFile(uint32_t &size) const;
 
 private:
-    ImageCompBlks(const CompBlksRegion &region, PixelFormat colourFormat, PixelFormat alphaFormat, uint32_t headerSize);
+    ImageCompBlks(const CompBlksRegion &region, PixelFormat colorFormat, PixelFormat alphaFormat, uint32_t headerSize);
 
     void WriteBlocks(common::ByteWriter &file, const SurfaceData &source) const;
     // The side of the square to which a PVRTC image is extended, and the blocks and alpha at that size.
@@ -61,9 +61,9 @@ private:
     std::shared_ptr<SurfaceData> ExpandAlpha(uint32_t side) const;
 
     CompBlksRegion region_;
-    PixelFormat colourFormat_, alphaFormat_;
+    PixelFormat colorFormat_, alphaFormat_;
     uint32_t blocksX_, blocksY_;
-    uint32_t colourOffset_, alphaOffset_;
+    uint32_t colorOffset_, alphaOffset_;
     uint64_t totalSize_;
     SharedBytes data_;
 };

@@ -273,7 +273,7 @@ PixelFormat ReadPixelFormat(common::ByteReader &reader, const PixelBlock &pixels
 // High bits that are in no mask are treated as alpha. If they are 0 in the whole file, they are just unused and would
 // make the image invisible.
 SharedBytes FillSpareBits(SharedBytes data, uint32_t size, const PixelBlock &pixels) {
-    const uint32_t colours = pixels.red | pixels.green | pixels.blue, used = uint32_t(std::popcount(colours));
+    const uint32_t colors = pixels.red | pixels.green | pixels.blue, used = uint32_t(std::popcount(colors));
     const bool namesAlpha = pixels.flags & (kFourCC | kAlphaOnly) || (pixels.flags & kAlphaPixels && pixels.alpha);
     if (namesAlpha || !used || used >= pixels.bits || pixels.bits > 32) return data;
     const uint32_t pixelSize = pixels.bits / 8;

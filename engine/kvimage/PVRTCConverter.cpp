@@ -37,17 +37,17 @@ Ends ReadEnds(uint32_t word) {
     Ends ends = {};
     uint32_t a = word & 0xFFFE, b = word >> 16;
     for (uint32_t i = 0; i < 2; ++i) {
-        uint32_t colour = i ? b : a, at = 4 * i;
-        if (colour & 0x8000) {
-            ends[at] = int16_t(colour >> 10 & 31);
-            ends[at + 1] = int16_t(colour >> 5 & 31);
-            ends[at + 2] = i ? int16_t(colour & 31) : Widen4(colour >> 1 & 15);
+        uint32_t color = i ? b : a, at = 4 * i;
+        if (color & 0x8000) {
+            ends[at] = int16_t(color >> 10 & 31);
+            ends[at + 1] = int16_t(color >> 5 & 31);
+            ends[at + 2] = i ? int16_t(color & 31) : Widen4(color >> 1 & 15);
             ends[at + 3] = 30;
         } else {
-            ends[at] = Widen4(colour >> 8 & 15);
-            ends[at + 1] = Widen4(colour >> 4 & 15);
-            ends[at + 2] = i ? Widen4(colour & 15) : Widen3(colour >> 1 & 7);
-            ends[at + 3] = int16_t(colour >> 10 & 28);
+            ends[at] = Widen4(color >> 8 & 15);
+            ends[at + 1] = Widen4(color >> 4 & 15);
+            ends[at + 2] = i ? Widen4(color & 15) : Widen3(color >> 1 & 7);
+            ends[at + 3] = int16_t(color >> 10 & 28);
         }
     }
     return ends;
@@ -98,10 +98,10 @@ public:
         for (uint32_t row = 0; row < rows_; ++row)
             for (uint32_t column = 0; column < columns_; ++column) {
                 const uint8_t *block = blocks + size_t(TwiddledIndex(column, row, columns_, rows_)) * 8;
-                uint32_t bits = common::LoadNumber<uint32_t>(block), colours = common::LoadNumber<uint32_t>(block + 4);
-                ends_[size_t(row) * columns_ + column] = ReadEnds(colours);
+                uint32_t bits = common::LoadNumber<uint32_t>(block), colors = common::LoadNumber<uint32_t>(block + 4);
+                ends_[size_t(row) * columns_ + column] = ReadEnds(colors);
                 uint8_t *weights = &weights_[size_t(row) * kBlockHeight * width_ + column * blockWidth];
-                (blockWidth == 8 ? ReadWeights2 : ReadWeights4)(bits, colours & 1, weights, width_);
+                (blockWidth == 8 ? ReadWeights2 : ReadWeights4)(bits, colors & 1, weights, width_);
             }
         if (blockWidth == 8) FillWeights();
     }

@@ -38,7 +38,7 @@ BitmapPtr ReadContainer(std::string_view file) {
                                                   FI_RGBA_BLUE_MASK, !pyramid->IsBottomUp()));
 }
 
-BitmapPtr ToFullColours(BitmapPtr bitmap) {
+BitmapPtr ToFullColors(BitmapPtr bitmap) {
     if (bitmap && FreeImage_GetImageType(bitmap.get()) == FIT_UINT16)
         bitmap.reset(FreeImage_ConvertTo8Bits(bitmap.get()));
     if (!bitmap) return nullptr;
@@ -66,7 +66,7 @@ std::optional<Photo> Photo::Load(std::string_view name, std::string_view file) {
     if (file.empty() || file.size() > INT32_MAX) return {};
     const ImageFileType type = TypeByExtension(name);
     const std::span bytes(reinterpret_cast<const uint8_t *>(file.data()), file.size());
-    BitmapPtr bitmap = ToFullColours(type == ImageFileType::DDS ? ReadContainer(file) : ReadBitmapFile(type, bytes));
+    BitmapPtr bitmap = ToFullColors(type == ImageFileType::DDS ? ReadContainer(file) : ReadBitmapFile(type, bytes));
     if (type == ImageFileType::JPG) bitmap = ApplyOrientation(std::move(bitmap), ReadJpegOrientation(file));
     return bitmap ? std::optional(Photo(std::move(bitmap))) : std::nullopt;
 }

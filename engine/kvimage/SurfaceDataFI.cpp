@@ -55,7 +55,7 @@ PixelFormat FormatOf(FIBITMAP *bitmap) {
 }
 
 // Whether an image has to be converted to 32 bits, because it is more than the plain gray that devices support.
-bool NeedsColours(FIBITMAP *bitmap) {
+bool NeedsColors(FIBITMAP *bitmap) {
     return FreeImage_GetColorType(bitmap) == FIC_PALETTE || FreeImage_GetTransparencyCount(bitmap) ||
            FreeImage_GetBPP(bitmap) == 4; // FreeImage also crashes when it scales these
 }
@@ -186,7 +186,7 @@ SharedBytes SurfaceData::Save(ImageFileType type, uint32_t &size) const {
 }
 
 SurfaceDataFI::SurfaceDataFI(BitmapPtr bitmap) : bitmap_(std::move(bitmap)) {
-    if (bitmap_ && NeedsColours(bitmap_.get()))
+    if (bitmap_ && NeedsColors(bitmap_.get()))
         bitmap_.reset(FreeImage_ConvertTo32Bits(bitmap_.get()));
     else if (bitmap_ && FreeImage_GetColorType(bitmap_.get()) == FIC_MINISWHITE) // gray levels that begin with white
         bitmap_.reset(FreeImage_ConvertToGreyscale(bitmap_.get()));

@@ -15,7 +15,7 @@ namespace {
 //   0 length of a comment   3 first color (2)        8 position (2, 2)   16 bits per pixel
 //   1 has a palette         5 number of colors (2)   12 width (2)        17 alpha bits, directions
 //   2 picture type          7 bits per color         14 height (2)       18 comment, palette, pixels
-constexpr uint8_t kMapped = 1, kColours = 2, kGrey = 3;
+constexpr uint8_t kMapped = 1, kColors = 2, kGrey = 3;
 constexpr uint8_t kRunLengths = 8; // added to the type
 constexpr uint8_t kAlphaBits = 0x0F, kRightToLeft = 0x10, kTopToBottom = 0x20;
 
@@ -56,7 +56,7 @@ void SpreadGreys(BYTE *line, size_t width) {
 }
 
 bool IsKnown(uint8_t type, uint32_t bits) {
-    if (type == kColours) return bits == 16 || bits == 24 || bits == 32;
+    if (type == kColors) return bits == 16 || bits == 24 || bits == 32;
     return (type == kMapped || type == kGrey) && bits == 8;
 }
 
@@ -100,14 +100,14 @@ BitmapPtr ReadTarga(std::span<const uint8_t> file) {
     uint8_t commentSize = reader.Read<uint8_t>();
     bool hasPalette = reader.Read<uint8_t>();
     uint8_t type = reader.Read<uint8_t>();
-    size_t firstColour = reader.Read<uint16_t>(), colours = reader.Read<uint16_t>();
-    uint32_t colourBits = reader.Read<uint8_t>();
+    size_t firstColor = reader.Read<uint16_t>(), colors = reader.Read<uint16_t>();
+    uint32_t colorBits = reader.Read<uint8_t>();
     reader.Skip(4); // position
     size_t width = reader.Read<uint16_t>(), height = reader.Read<uint16_t>();
     uint32_t bits = reader.Read<uint8_t>();
     uint8_t directions = reader.Read<uint8_t>();
     reader.Skip(commentSize);
-    size_t paletteSize = hasPalette ? colours * ((colourBits + 7) / 8) : 0;
+    size_t paletteSize = hasPalette ? colors * ((colorBits + 7) / 8) : 0;
     common::ByteReader paletteReader(reader.ReadBytes(paletteSize));
 
     const bool isGreyWithAlpha = (type & ~kRunLengths) == kGrey && bits == 16 && directions & kAlphaBits;
@@ -135,7 +135,7 @@ BitmapPtr ReadTarga(std::span<const uint8_t> file) {
     }
     if (directions & kRightToLeft) FreeImage_FlipHorizontal(bitmap.get());
     if (bits == 16 && !(directions & kAlphaBits)) FillSpareBits(bitmap.get());
-    if (bits == 8 && hasPalette) ReadPalette(paletteReader, firstColour, colourBits, bitmap.get());
+    if (bits == 8 && hasPalette) ReadPalette(paletteReader, firstColor, colorBits, bitmap.get());
     return bitmap;
 }
 

@@ -8,15 +8,15 @@ using platform::Area;
 
 namespace {
 
-Area Centre(int64_t width, int64_t height, const Area &in) {
+Area Center(int64_t width, int64_t height, const Area &in) {
     return {(in.width - width) / 2, (in.height - height) / 2, width, height};
 }
 
 // Returns the largest part of `in` that has the proportions of `shape`.
 Area Inscribe(const Area &shape, const Area &in) {
     const bool isWider = shape.height * in.width < shape.width * in.height;
-    return isWider ? Centre(in.width, shape.height * in.width / shape.width, in)
-                   : Centre(shape.width * in.height / shape.height, in.height, in);
+    return isWider ? Center(in.width, shape.height * in.width / shape.width, in)
+                   : Center(shape.width * in.height / shape.height, in.height, in);
 }
 
 } // namespace
@@ -27,7 +27,7 @@ PictureFit FitPicture(ScaleMode mode, platform::Size pictureSize, platform::Size
     switch (mode) {
     case SM_NO_SCALE: {
         const int64_t width = std::min(picture.width, window.width), height = std::min(picture.height, window.height);
-        return {Centre(width, height, picture), Centre(width, height, window)};
+        return {Center(width, height, picture), Center(width, height, window)};
     }
     case SM_EXACT_FIT:
         return {picture, window};

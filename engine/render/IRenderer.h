@@ -436,7 +436,7 @@ public:
     // Returns a new reference. Null if the file is missing or broken.
     virtual ITextureGroup *LoadTextureGroup(const char *path) = 0;
     // A texture of 2 x 2 pixels in one color (0xAARRGGBB), normal or a cube. The renderer owns it.
-    virtual ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind) = 0;
+    virtual ITexture *GetDefaultTexture(uint32_t color, TextureKind kind) = 0;
     virtual std::unique_ptr<ITextureShader> CreateTextureShader() = 0;
     // For machines with little memory: skips the `level` largest levels of DDS files that are read from now on.
     virtual void SetTextureSkipLevel(uint32_t level) = 0;

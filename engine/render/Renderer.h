@@ -221,7 +221,7 @@ public:
     TexturePtr CreateEmptyTexture(const char *name, const TextureRequest &request) override;
     TexturePtr CreateFilledTexture(const char *name, std::shared_ptr<image::SurfaceData> picture) override;
     ITextureGroup *LoadTextureGroup(const char *path) override;
-    ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind) override;
+    ITexture *GetDefaultTexture(uint32_t color, TextureKind kind) override;
     std::unique_ptr<ITextureShader> CreateTextureShader() override;
     TexturePtr CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider) override;
     bool UpdateTextureFromMemory(std::span<const uint32_t> pixels, int32_t width, int32_t height) override;

@@ -30,8 +30,8 @@ ITextureGroup *Renderer::LoadTextureGroup(const char *path) {
     return TextureGroupMgr::Instance().LoadTextureGroup(path);
 }
 
-ITexture *Renderer::GetDefaultTexture(uint32_t colour, TextureKind kind) {
-    return TextureMgr::Instance().GetDefaultTexture(colour, kind);
+ITexture *Renderer::GetDefaultTexture(uint32_t color, TextureKind kind) {
+    return TextureMgr::Instance().GetDefaultTexture(color, kind);
 }
 
 std::unique_ptr<ITextureShader> Renderer::CreateTextureShader() { return render::CreateTextureShader(); }

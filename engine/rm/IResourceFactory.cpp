@@ -30,7 +30,7 @@ IResourceFactory::MakeDynamicTexture(const std::shared_ptr<dyntex::IDataProvider
     return nullptr;
 }
 
-std::unique_ptr<RenderTargetImpl> IResourceFactory::MakeRenderTarget(std::span<RenderSurfaceImpl *const> colours,
+std::unique_ptr<RenderTargetImpl> IResourceFactory::MakeRenderTarget(std::span<RenderSurfaceImpl *const> colors,
                                                                      RenderSurfaceImpl *depth,
                                                                      RenderSurfaceImpl *stencil) {
     std::unique_ptr<RenderTargetImpl> target = CreateRenderTargetImpl();
@@ -38,10 +38,10 @@ std::unique_ptr<RenderTargetImpl> IResourceFactory::MakeRenderTarget(std::span<R
         LogError("Failed to create render target!");
         return nullptr;
     }
-    if (target->Initialize(colours, depth, stencil)) return target;
+    if (target->Initialize(colors, depth, stencil)) return target;
     auto with = [](const RenderSurfaceImpl *surface) { return surface ? "with" : "without"; };
     LogError("Failed to init RenderTarget with %d color buffer(s), %s depth buffer, %s stencil buffer.",
-             int(colours.size()), with(depth), with(stencil));
+             int(colors.size()), with(depth), with(stencil));
     return nullptr;
 }
 

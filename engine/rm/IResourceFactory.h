@@ -37,7 +37,7 @@ public:
     std::unique_ptr<KVResourceImpl> MakeResource(const ResourceDesc &desc, ResourceUsage usage,
                                                  std::unique_ptr<KVMemoryImpl> memory);
     std::unique_ptr<KVResourceImpl> MakeDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider);
-    std::unique_ptr<RenderTargetImpl> MakeRenderTarget(std::span<RenderSurfaceImpl *const> colours,
+    std::unique_ptr<RenderTargetImpl> MakeRenderTarget(std::span<RenderSurfaceImpl *const> colors,
                                                        RenderSurfaceImpl *depth, RenderSurfaceImpl *stencil);
 };
 

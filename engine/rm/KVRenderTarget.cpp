@@ -5,7 +5,7 @@
 namespace kivo::rm {
 
 void KVRenderTarget::Commit() {
-    for (const Surface &colour : colours_) colour->Commit();
+    for (const Surface &color : colors_) color->Commit();
     if (depth_) depth_->Commit();
     if (stencil_) stencil_->Commit();
 }

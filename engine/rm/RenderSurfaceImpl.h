@@ -35,7 +35,7 @@ class RenderTargetImpl {
 public:
     virtual ~RenderTargetImpl() = default;
     // Call once. `depth` and `stencil` may be null.
-    virtual bool Initialize(std::span<RenderSurfaceImpl *const> colours, RenderSurfaceImpl *depth,
+    virtual bool Initialize(std::span<RenderSurfaceImpl *const> colors, RenderSurfaceImpl *depth,
                             RenderSurfaceImpl *stencil) = 0;
 
     uint32_t GetWidth() const { return width_; }

@@ -107,33 +107,33 @@ ResourceManager::CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvide
 }
 
 std::shared_ptr<KVRenderTarget>
-ResourceManager::CreateMultipleRenderTarget(const std::vector<std::shared_ptr<KVResource>> &colours,
+ResourceManager::CreateMultipleRenderTarget(const std::vector<std::shared_ptr<KVResource>> &colors,
                                             const std::shared_ptr<KVResource> &depth,
                                             const std::shared_ptr<KVResource> &stencil) {
     IResourceFactory *factory = factory_;
     if (!factory) return {};
-    std::vector<RenderSurfaceImpl *> colourImpls;
-    for (const auto &colour : colours) {
-        colourImpls.push_back(GetTargetSurface(colour, "Color"));
-        if (colourImpls.back()) continue;
+    std::vector<RenderSurfaceImpl *> colorImpls;
+    for (const auto &color : colors) {
+        colorImpls.push_back(GetTargetSurface(color, "Color"));
+        if (colorImpls.back()) continue;
         LogError("Only RENDER_SURFACE type resource can be used as RenderTarget's color buffer.");
         return {};
     }
     RenderSurfaceImpl *depthImpl = GetTargetSurface(depth, "Depth");
     RenderSurfaceImpl *stencilImpl = GetTargetSurface(stencil, "Stencil");
-    std::unique_ptr<RenderTargetImpl> impl = factory->MakeRenderTarget(colourImpls, depthImpl, stencilImpl);
+    std::unique_ptr<RenderTargetImpl> impl = factory->MakeRenderTarget(colorImpls, depthImpl, stencilImpl);
     if (!impl) return {};
-    if (const RenderSurfaceImpl *size = colourImpls.empty() ? depthImpl ? depthImpl : stencilImpl : colourImpls[0])
+    if (const RenderSurfaceImpl *size = colorImpls.empty() ? depthImpl ? depthImpl : stencilImpl : colorImpls[0])
         impl->SetSize(size->GetWidth(), size->GetHeight());
-    return std::make_shared<KVRenderTarget>(std::move(impl), colours, depth, stencil);
+    return std::make_shared<KVRenderTarget>(std::move(impl), colors, depth, stencil);
 }
 
-std::shared_ptr<KVRenderTarget> ResourceManager::CreateRenderTarget(const std::shared_ptr<KVResource> &colour,
+std::shared_ptr<KVRenderTarget> ResourceManager::CreateRenderTarget(const std::shared_ptr<KVResource> &color,
                                                                     const std::shared_ptr<KVResource> &depth,
                                                                     const std::shared_ptr<KVResource> &stencil) {
-    std::vector<std::shared_ptr<KVResource>> colours;
-    if (colour) colours.push_back(colour);
-    return CreateMultipleRenderTarget(colours, depth, stencil);
+    std::vector<std::shared_ptr<KVResource>> colors;
+    if (color) colors.push_back(color);
+    return CreateMultipleRenderTarget(colors, depth, stencil);
 }
 
 std::shared_ptr<KVResource> ResourceManager::WrapSystemSurface(RenderSurfaceImpl *surface, const char *name) {

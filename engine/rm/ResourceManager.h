@@ -44,11 +44,11 @@ public:
     // null if `texture` is null.
     std::shared_ptr<KVResource> CreateTopLevelView(const std::shared_ptr<KVResource> &texture);
     std::shared_ptr<KVResource> CreateDynamicTexture(const std::shared_ptr<dyntex::IDataProvider> &provider);
-    std::shared_ptr<KVRenderTarget> CreateMultipleRenderTarget(const std::vector<std::shared_ptr<KVResource>> &colours,
+    std::shared_ptr<KVRenderTarget> CreateMultipleRenderTarget(const std::vector<std::shared_ptr<KVResource>> &colors,
                                                                const std::shared_ptr<KVResource> &depth,
                                                                const std::shared_ptr<KVResource> &stencil);
     // Each of the three arguments may be null.
-    std::shared_ptr<KVRenderTarget> CreateRenderTarget(const std::shared_ptr<KVResource> &colour,
+    std::shared_ptr<KVRenderTarget> CreateRenderTarget(const std::shared_ptr<KVResource> &color,
                                                        const std::shared_ptr<KVResource> &depth,
                                                        const std::shared_ptr<KVResource> &stencil);
     // The device's own surfaces. Null if it does not expose them.

@@ -102,18 +102,18 @@ void Canvas::SetClip(const Rect &unscaled) {
              std::min(area.bottom, whole_.bottom)};
 }
 
-void Canvas::Blend(int x, int y, Colour colour, int coverage) {
+void Canvas::Blend(int x, int y, Color color, int coverage) {
     if (x < clip_.left || x >= clip_.right || y < clip_.top || y >= clip_.bottom) return;
     uint32_t &pixel = At(x, y);
     // Red and blue are mixed in one product.
     const auto share = uint32_t(coverage + (coverage >> 7)); // 0 to 256
     const auto mix = [&](uint32_t mask) {
-        return ((colour & mask) * share + (pixel & mask) * (256 - share)) >> 8 & mask;
+        return ((color & mask) * share + (pixel & mask) * (256 - share)) >> 8 & mask;
     };
     pixel = mix(0xFF00FF) | mix(0x00FF00);
 }
 
-void Canvas::Fill(const Rect &unscaled, Colour colour, int cornerRadius) {
+void Canvas::Fill(const Rect &unscaled, Color color, int cornerRadius) {
     const Rect area = ToPixels(unscaled);
     const int radius = std::min({cornerRadius * scale_, (area.right - area.left) / 2, (area.bottom - area.top) / 2});
     // How far a pixel's center is outside the range between the centers of the corner circles.
@@ -123,15 +123,15 @@ void Canvas::Fill(const Rect &unscaled, Colour colour, int cornerRadius) {
     const int left = std::max(area.left, clip_.left), right = std::min(area.right, clip_.right);
     for (int y = std::max(area.top, clip_.top); y < std::min(area.bottom, clip_.bottom) && left < right; ++y) {
         const double dy = beyond(y, area.top, area.bottom);
-        if (!dy) std::fill_n(&At(left, y), right - left, colour);
+        if (!dy) std::fill_n(&At(left, y), right - left, color);
         for (int x = left; dy && x < right; ++x) {
             const double dx = beyond(x, area.left, area.right);
-            Blend(x, y, colour, dx ? int(255 * std::clamp(radius + 0.5 - std::hypot(dx, dy), 0.0, 1.0)) : 255);
+            Blend(x, y, color, dx ? int(255 * std::clamp(radius + 0.5 - std::hypot(dx, dy), 0.0, 1.0)) : 255);
         }
     }
 }
 
-void Canvas::DrawText(Point corner, std::string_view text, Colour colour, Font font) {
+void Canvas::DrawText(Point corner, std::string_view text, Color color, Font font) {
     Glyphs &measured = Glyphs::Of(font); // widths at scale 1, by which the caret is placed
     font.size *= scale_;
     Glyphs &drawn = Glyphs::Of(font);
@@ -145,7 +145,7 @@ void Canvas::DrawText(Point corner, std::string_view text, Colour colour, Font f
         const uint8_t *coverage = glyph.coverage.data();
         for (int y = top; y < top + glyph.size.height; ++y)
             for (int x = left; x < left + glyph.size.width; ++x, ++coverage)
-                if (*coverage) Blend(x, y, colour, *coverage);
+                if (*coverage) Blend(x, y, color, *coverage);
     }
 }
 

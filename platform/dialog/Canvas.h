@@ -9,7 +9,7 @@
 
 namespace platform::dialog {
 
-using Colour = uint32_t; // 0xRRGGBB
+using Color = uint32_t; // 0xRRGGBB
 
 inline constexpr int kTextSize = 15;   // pixels
 inline constexpr int kLineHeight = 16; // pixels
@@ -38,9 +38,9 @@ public:
     Rect ToPixels(const Rect &area) const;
     // Limits drawing to this area.
     void SetClip(const Rect &area);
-    void Fill(const Rect &area, Colour colour, int cornerRadius = 0);
+    void Fill(const Rect &area, Color color, int cornerRadius = 0);
     // Draws one line of text. `corner` is its upper left corner.
-    void DrawText(Point corner, std::string_view text, Colour colour, Font font = {});
+    void DrawText(Point corner, std::string_view text, Color color, Font font = {});
     static int MeasureText(std::string_view text, Font font = {});
     // Returns how many bytes are before the gap between two characters that is nearest to `x`.
     static size_t FindGap(std::string_view text, int x, Font font);
@@ -49,7 +49,7 @@ private:
     uint32_t &At(int x, int y) {
         return pixels_[size_t((y - whole_.top) * (whole_.right - whole_.left) + x - whole_.left)];
     }
-    void Blend(int x, int y, Colour colour, int coverage); // coverage: 0 to 255
+    void Blend(int x, int y, Color color, int coverage); // coverage: 0 to 255
 
     std::span<uint32_t> pixels_;
     Rect whole_, clip_; // pixels

@@ -6,9 +6,9 @@ namespace platform::dialog {
 
 struct TextStyle {
     Font font;
-    Colour text = theme::kText;
-    Colour background = theme::kField;
-    Colour selection = theme::kPressed;
+    Color text = theme::kText;
+    Color background = theme::kField;
+    Color selection = theme::kPressed;
 };
 
 // Paints one row of a text, and marks the selected part of it.

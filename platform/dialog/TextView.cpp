@@ -9,7 +9,7 @@ namespace platform::dialog {
 
 static constexpr int kMargin = 4, kBarWidth = 12, kMinThumbSize = 24; // pixels
 static constexpr int kLinesPerNotch = 3;
-static constexpr Colour kThumb = 0x6B7280;
+static constexpr Color kThumb = 0x6B7280;
 
 // --- the text
 

@@ -15,7 +15,7 @@ int GetCenteredTop(const Rect &area) { return (area.top + area.bottom - kTextSiz
 
 } // namespace
 
-void FillFramed(Canvas &canvas, const Rect &area, Colour inside, Colour border) {
+void FillFramed(Canvas &canvas, const Rect &area, Color inside, Color border) {
     canvas.Fill(area, border, kCornerRadius);
     canvas.Fill({area.left + 1, area.top + 1, area.right - 1, area.bottom - 1}, inside, kCornerRadius - 1);
 }
@@ -35,10 +35,10 @@ void ReadOnlyLine::Paint(Canvas &canvas, Attention) const {
 }
 
 void Button::Paint(Canvas &canvas, Attention attention) const {
-    const Colour face = !enabled                                 ? theme::kBackground
-                        : attention.hovered && attention.pressed ? theme::kPressed
-                        : attention.hovered                      ? theme::kHovered
-                                                                 : theme::kField;
+    const Color face = !enabled                                 ? theme::kBackground
+                       : attention.hovered && attention.pressed ? theme::kPressed
+                       : attention.hovered                      ? theme::kHovered
+                                                                : theme::kField;
     const bool standsOut = enabled && (attention.hovered || attention.focused);
     FillFramed(canvas, area, face, standsOut ? theme::kAccent : enabled ? theme::kBorder : theme::kTrack);
     canvas.DrawText({(area.left + area.right - Canvas::MeasureText(text)) / 2, GetCenteredTop(area)}, text,

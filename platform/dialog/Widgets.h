@@ -13,9 +13,9 @@ namespace platform::dialog {
 constexpr Rect Units(int x, int y, int width, int height) { return {2 * x, 2 * y, 2 * (x + width), 2 * (y + height)}; }
 
 namespace theme {
-inline constexpr Colour kBackground = 0xF4F5F7, kField = 0xFFFFFF, kBorder = 0xC3C8D0, kText = 0x1F2329,
-                        kDisabled = 0xA4A9B2, kAccent = 0x2F7DE1, kHovered = 0xEAF2FD, kPressed = 0xD2E3FA,
-                        kTrack = 0xDFE2E7;
+inline constexpr Color kBackground = 0xF4F5F7, kField = 0xFFFFFF, kBorder = 0xC3C8D0, kText = 0x1F2329,
+                       kDisabled = 0xA4A9B2, kAccent = 0x2F7DE1, kHovered = 0xEAF2FD, kPressed = 0xD2E3FA,
+                       kTrack = 0xDFE2E7;
 inline constexpr int kCornerRadius = 5, kPadding = 6; // pixels
 } // namespace theme
 
@@ -75,7 +75,7 @@ public:
     Rect area; // pixels
 };
 
-void FillFramed(Canvas &canvas, const Rect &area, Colour inside, Colour border);
+void FillFramed(Canvas &canvas, const Rect &area, Color inside, Color border);
 
 // Lines of text, separated by '\n'.
 class Label final : public Widget {

@@ -21,13 +21,13 @@ bool isTwiddled(image::PixelFormat format) {
 
 bool takeBlockFile(const image::ImageCompBlks &file, PackedPicture &picture) {
     const image::CompBlksRegion &region = file.GetRegion();
-    const auto grid = BlockGrid::inRows(file.GetColourFormat(), region.width, region.height);
+    const auto grid = BlockGrid::inRows(file.GetColorFormat(), region.width, region.height);
     if (!grid) return false;
-    picture.format = {file.GetColourFormat(), file.GetAlphaFormat()};
+    picture.format = {file.GetColorFormat(), file.GetAlphaFormat()};
     picture.grid = *grid;
     picture.binWidth = region.width, picture.binHeight = region.height;
     picture.content = {region.borderX, region.borderY, region.contentWidth, region.contentHeight};
-    picture.colors = file.GetColourData();
+    picture.colors = file.GetColorData();
     picture.alpha = file.GetAlphaData();
     if (!picture.format.alpha) return true;
     if (picture.format.alpha == picture.format.color) return picture.alpha.size() >= grid->getSize();

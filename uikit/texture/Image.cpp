@@ -121,10 +121,10 @@ bool Image::adopt(std::shared_ptr<image::Pyramid> pyramid) {
 
 void Image::adopt(std::shared_ptr<image::ImageCompBlks> blocks) {
     _mipmaps.clear();
-    _data = {blocks->GetColourData().data(), int(blocks->GetColourData().size())};
+    _data = {blocks->GetColorData().data(), int(blocks->GetColorData().size())};
     _width = int(blocks->GetWidth());
     _height = int(blocks->GetHeight());
-    _imagePixelFormat = blocks->GetColourFormat();
+    _imagePixelFormat = blocks->GetColorFormat();
     _blockImage = std::move(blocks);
     _pyramid.reset();
 }

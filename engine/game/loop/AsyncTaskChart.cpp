@@ -29,8 +29,8 @@ void AsyncTaskChart::Draw(const IAsyncLoader &loader, utils::IChartPainter &pain
     constexpr size_t mostWaiting = 5;
     constexpr float lineHeight = 14;
     utils::ChartPoint pen{utils::IChartMgr::kTaskChartLeft + 6, utils::IChartMgr::kTaskChartTop + 4};
-    const auto write = [&](const char *line, uint32_t colour) {
-        painter.DrawText(pen, false, line, colour);
+    const auto write = [&](const char *line, uint32_t color) {
+        painter.DrawText(pen, false, line, color);
         pen.y += lineHeight;
     };
     {

@@ -33,23 +33,23 @@ ChartPainter::~ChartPainter() {
         if (shapes->primitives) renderer_.ReleasePrimitives(shapes->primitives);
 }
 
-void ChartPainter::FillRect(ChartPoint a, ChartPoint b, uint32_t colour) {
-    for (const ChartPoint corner : {a, {b.x, a.y}, b, a, b, {a.x, b.y}}) areas_.vertices.push_back({corner, colour});
+void ChartPainter::FillRect(ChartPoint a, ChartPoint b, uint32_t color) {
+    for (const ChartPoint corner : {a, {b.x, a.y}, b, a, b, {a.x, b.y}}) areas_.vertices.push_back({corner, color});
 }
 
-void ChartPainter::DrawLine(std::span<const ChartPoint> points, uint32_t colour) {
+void ChartPainter::DrawLine(std::span<const ChartPoint> points, uint32_t color) {
     for (size_t i = 1; i < points.size(); ++i)
         for (const ChartPoint end : {points[i - 1], points[i]})
-            lines_.vertices.push_back({{end.x + 0.5f, end.y + 0.5f}, colour}); // through the centers of the pixels
+            lines_.vertices.push_back({{end.x + 0.5f, end.y + 0.5f}, color}); // through the centers of the pixels
 }
 
-float ChartPainter::DrawText(ChartPoint upperCorner, bool endsThere, const char *text, uint32_t colour) {
+float ChartPainter::DrawText(ChartPoint upperCorner, bool endsThere, const char *text, uint32_t color) {
     if (!font_) {
         font_ = renderer_.SetFont("default_font");
         renderer_.PushTextLayer(layer::TopGui);
     }
     if (endsThere) upperCorner.x -= font_->GetTextWidth(text, 1, foundation::Encoding::Utf8);
-    font_->DrawText(text, {.x = upperCorner.x, .y = upperCorner.y, .color = colour});
+    font_->DrawText(text, {.x = upperCorner.x, .y = upperCorner.y, .color = color});
     return font_->GetHeight(1);
 }
 
@@ -67,8 +67,8 @@ void ChartPainter::Submit(Shapes &shapes, PrimitiveKind kind) {
         shapes.room = primitives.Create(-1, int32_t(2 * count)) ? 2 * count : 0;
 
     const float shift = device::KivoDevice::Current()->GetCaps().halfPixelOffset ? 0.5f : 0;
-    for (int32_t index = 0; const auto &[place, colour] : shapes.vertices)
-        primitives.SetVertexPC(index++, {place.x - shift, place.y - shift, 0}, colour);
+    for (int32_t index = 0; const auto &[place, color] : shapes.vertices)
+        primitives.SetVertexPC(index++, {place.x - shift, place.y - shift, 0}, color);
     primitives.UnlockStreamVertices(0);
     primitives.SetVertexCount(int32_t(shapes.vertices.size()));
     primitives.GetRenderContext()->SetSortLayer(layer::Gui);

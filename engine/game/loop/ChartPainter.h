@@ -21,9 +21,9 @@ public:
     explicit ChartPainter(render::IRenderer &renderer) : renderer_(renderer) {}
     ~ChartPainter();
 
-    void FillRect(utils::ChartPoint corner, utils::ChartPoint oppositeCorner, uint32_t colour) override;
-    void DrawLine(std::span<const utils::ChartPoint> points, uint32_t colour) override;
-    float DrawText(utils::ChartPoint upperCorner, bool endsThere, const char *text, uint32_t colour) override;
+    void FillRect(utils::ChartPoint corner, utils::ChartPoint oppositeCorner, uint32_t color) override;
+    void DrawLine(std::span<const utils::ChartPoint> points, uint32_t color) override;
+    float DrawText(utils::ChartPoint upperCorner, bool endsThere, const char *text, uint32_t color) override;
 
     // Adds everything that was painted since the last call to the current render step, which must be a UI step. Call
     // once per frame.
@@ -32,7 +32,7 @@ public:
 private:
     struct Vertex {
         utils::ChartPoint place;
-        uint32_t colour;
+        uint32_t color;
     };
     struct Shapes {
         std::vector<Vertex> vertices;

@@ -20,12 +20,12 @@ void KivoDebugDrawer::DrawPolygon(const b2Vec2 *vertices, int32 count, const b2C
     for (int i = 0; i < count; ++i) DrawSegment(vertices[i], vertices[(i + 1) % count], color);
 }
 
-void KivoDebugDrawer::DrawCircle(const b2Vec2 &centre, float radius, const b2Color &color) {
+void KivoDebugDrawer::DrawCircle(const b2Vec2 &center, float radius, const b2Color &color) {
     constexpr int kSides = 16;
     b2Vec2 corners[kSides];
     for (int i = 0; i < kSides; ++i) {
         const b2Rot turn(float(i) * math3d::kTurn / kSides); // clockwise from the top
-        corners[i] = centre + radius * b2Vec2(turn.s, turn.c);
+        corners[i] = center + radius * b2Vec2(turn.s, turn.c);
     }
     DrawPolygon(corners, kSides, color);
 }

@@ -19,9 +19,9 @@ public:
     void DrawSolidPolygon(const b2Vec2 *vertices, int32 count, const b2Color &color) override {
         DrawPolygon(vertices, count, color);
     }
-    void DrawCircle(const b2Vec2 &centre, float radius, const b2Color &color) override;
-    void DrawSolidCircle(const b2Vec2 &centre, float radius, const b2Vec2 &, const b2Color &color) override {
-        DrawCircle(centre, radius, color);
+    void DrawCircle(const b2Vec2 &center, float radius, const b2Color &color) override;
+    void DrawSolidCircle(const b2Vec2 &center, float radius, const b2Vec2 &, const b2Color &color) override {
+        DrawCircle(center, radius, color);
     }
     void DrawSegment(const b2Vec2 &from, const b2Vec2 &to, const b2Color &color) override;
     void DrawTransform(const b2Transform &) override {}

@@ -125,12 +125,12 @@ float PhyObject2D::GetTunnelingDistance(float seconds) const {
 
 void PhyObject2D::BeginStep() {
     trail_.before = {body_->GetPosition(), body_->GetAngle()};
-    trail_.centre = body_->GetWorldCenter();
+    trail_.center = body_->GetWorldCenter();
     if (IsStable()) trail_.home = trail_.before;
 }
 
 bool PhyObject2D::EndStep() {
-    const float distance = b2Distance(body_->GetWorldCenter(), trail_.centre);
+    const float distance = b2Distance(body_->GetWorldCenter(), trail_.center);
     trail_.stableSteps = distance <= kMaxStableMovement ? std::min(trail_.stableSteps + 1, kStableSteps) : 0;
     trail_.unstableSteps = distance <= kMinUnstableMovement ? 0 : trail_.unstableSteps + 1;
     return body_->GetLinearVelocity().IsValid() && std::isfinite(body_->GetAngle() + body_->GetAngularVelocity()) &&

@@ -117,7 +117,7 @@ private:
     static constexpr int kStableSteps = 30; // parts of steps
     struct Trail {
         Pose before, home;                                 // at the start of the step, and when it was last stable
-        b2Vec2 centre;                                     // center of mass at the start of the step
+        b2Vec2 center;                                     // center of mass at the start of the step
         int stableSteps = kStableSteps, unstableSteps = 0; // in a row
     };
 

@@ -89,17 +89,17 @@ ShapeSize GetSize(const b2Shape &shape) {
     return size;
 }
 
-ShapePtr MakeCircle(float radius, const Vector2 &centre) {
-    if (!(radius >= kMinSize && radius <= kMaxShapeSize) || !IsWithin(centre, kMaxShapeSize)) return nullptr;
+ShapePtr MakeCircle(float radius, const Vector2 &center) {
+    if (!(radius >= kMinSize && radius <= kMaxShapeSize) || !IsWithin(center, kMaxShapeSize)) return nullptr;
     auto circle = std::make_unique<b2CircleShape>();
     circle->m_radius = radius;
-    circle->m_p = ToBox(centre);
+    circle->m_p = ToBox(center);
     return circle;
 }
 
-ShapePtr MakeBox(const Vector2 &halfSize, const Vector2 &centre) {
+ShapePtr MakeBox(const Vector2 &halfSize, const Vector2 &center) {
     if (halfSize.x <= 0 || halfSize.y <= 0) return nullptr;
-    const b2Vec2 low = ToBox(centre) - ToBox(halfSize), high = ToBox(centre) + ToBox(halfSize);
+    const b2Vec2 low = ToBox(center) - ToBox(halfSize), high = ToBox(center) + ToBox(halfSize);
     return MakeHull({low, {high.x, low.y}, high, {low.x, high.y}});
 }
 

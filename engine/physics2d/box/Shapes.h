@@ -10,8 +10,8 @@ namespace kivo::physics2d {
 
 using ShapePtr = std::unique_ptr<b2Shape>;
 
-ShapePtr MakeCircle(float radius, const Vector2 &centre = {});
-ShapePtr MakeBox(const Vector2 &halfSize, const Vector2 &centre = {});
+ShapePtr MakeCircle(float radius, const Vector2 &center = {});
+ShapePtr MakeBox(const Vector2 &halfSize, const Vector2 &center = {});
 // Also logs an error if the number of points is wrong.
 ShapePtr MakePolygon(std::span<const Vector2> points);
 

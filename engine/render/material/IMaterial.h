@@ -106,16 +106,16 @@ public:
 
     virtual const LightingMaterial &GetLightingMaterial() const = 0;
     virtual void SetLightingMaterial(const LightingMaterial &lighting) = 0;
-    virtual void SetLightingMaterialColors(const LightingMaterialColors &colours) = 0;
+    virtual void SetLightingMaterialColors(const LightingMaterialColors &colors) = 0;
     virtual uint32_t GetDiffuse() const = 0;
     virtual uint32_t GetAmbient() const = 0;
     virtual uint32_t GetEmissive() const = 0;
     virtual uint32_t GetSpecular() const = 0;
     virtual uint32_t GetPower() const = 0;
-    virtual void SetDiffuse(uint32_t colour) = 0;
-    virtual void SetAmbient(uint32_t colour) = 0;
-    virtual void SetEmissive(uint32_t colour) = 0;
-    virtual void SetSpecular(uint32_t colour) = 0;
+    virtual void SetDiffuse(uint32_t color) = 0;
+    virtual void SetAmbient(uint32_t color) = 0;
+    virtual void SetEmissive(uint32_t color) = 0;
+    virtual void SetSpecular(uint32_t color) = 0;
     virtual void SetPower(uint32_t power) = 0;
 
     // --- Render states
@@ -160,8 +160,8 @@ public:
     void SetTexTransRotateSpeed(uint32_t stage, float speed) {
         OnStage(stage, &IMaterialTexTrans::SetRotateSpeed, speed);
     }
-    void SetTexTransRotation(uint32_t stage, float angle, const math3d::Vector2 &centre) {
-        OnStage(stage, &IMaterialTexTrans::SetRotation, angle, centre);
+    void SetTexTransRotation(uint32_t stage, float angle, const math3d::Vector2 &center) {
+        OnStage(stage, &IMaterialTexTrans::SetRotation, angle, center);
     }
     void SetTexTransUVOffset(uint32_t stage, float u, float v) {
         OnStage(stage, &IMaterialTexTrans::SetUVOffset, u, v);
@@ -179,8 +179,8 @@ public:
     bool GetTexTransRotateSpeed(uint32_t stage, float &out) const {
         return GetFromTexTrans(stage, &IMaterialTexTrans::GetRotateSpeed, out);
     }
-    bool GetTexTransRotation(uint32_t stage, float &angle, math3d::Vector2 &centre) const {
-        return OnStage(stage, &IMaterialTexTrans::GetRotation, angle, centre);
+    bool GetTexTransRotation(uint32_t stage, float &angle, math3d::Vector2 &center) const {
+        return OnStage(stage, &IMaterialTexTrans::GetRotation, angle, center);
     }
     bool GetTexTransUVOffset(uint32_t stage, float &u, float &v) const {
         return OnStage(stage, &IMaterialTexTrans::GetUVOffset, u, v);

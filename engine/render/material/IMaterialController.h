@@ -42,7 +42,7 @@ public:
     virtual bool SetTextureByPath(const char *name, const char *path) = 0;
     // Uses the texture of a post-process target, and sets the clear color of the target. Returns false if there is
     // none.
-    virtual bool SetRenderTargetTexture(const char *name, const char *target, uint32_t clearColour) = 0;
+    virtual bool SetRenderTargetTexture(const char *name, const char *target, uint32_t clearColor) = 0;
     // Valid until the next change of this layer. Null if there is no such override.
     virtual const ParamValue *FindParam(const char *name) const = 0;
     virtual const ParamValue *FindParamBySemantic(ShaderSemantic semantic) const = 0;

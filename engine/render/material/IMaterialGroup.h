@@ -77,10 +77,10 @@ public:
     virtual void SetSpecularEnable(bool on) = 0;
     virtual void SetVColorEnable(bool on) = 0;
     virtual void SetCullBack(bool on) = 0;
-    virtual void SetDiffuse(uint32_t colour) = 0;
-    virtual void SetAmbient(uint32_t colour) = 0;
-    virtual void SetEmissive(uint32_t colour) = 0;
-    virtual void SetSpecular(uint32_t colour) = 0;
+    virtual void SetDiffuse(uint32_t color) = 0;
+    virtual void SetAmbient(uint32_t color) = 0;
+    virtual void SetEmissive(uint32_t color) = 0;
+    virtual void SetSpecular(uint32_t color) = 0;
     virtual void SetPower(uint32_t power) = 0;
     virtual void SetAlphaRef(uint8_t reference) = 0;
 

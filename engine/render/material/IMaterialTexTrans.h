@@ -36,8 +36,8 @@ public:
     virtual void GetUVOffset(float &u, float &v) const = 0;
     virtual void SetUVScale(float u, float v) = 0;
     virtual void GetUVScale(float &u, float &v) const = 0;
-    virtual void SetRotation(float angle, const math3d::Vector2 &centre) = 0;
-    virtual void GetRotation(float &angle, math3d::Vector2 &centre) const = 0;
+    virtual void SetRotation(float angle, const math3d::Vector2 &center) = 0;
+    virtual void GetRotation(float &angle, math3d::Vector2 &center) const = 0;
     virtual void SetMirrorRepeat(uint8_t bits) = 0;
     virtual uint8_t GetMirrorRepeat() const = 0;
 

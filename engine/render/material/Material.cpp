@@ -158,18 +158,18 @@ ITexture *Material::GetTexture(const char *parameter) const { return table_ ? ta
 
 // Lighting.
 
-uint32_t Material::Pack(const math3d::Color &colour) {
+uint32_t Material::Pack(const math3d::Color &color) {
     auto toByte = [](float channel) { return uint8_t(common::Truncate<int32_t>(channel * 255)); };
-    return math3d::Color32(toByte(colour.a), toByte(colour.r), toByte(colour.g), toByte(colour.b)).value;
+    return math3d::Color32(toByte(color.a), toByte(color.r), toByte(color.g), toByte(color.b)).value;
 }
 
-math3d::Color Material::Unpack(uint32_t colour) { return math3d::ToColor(colour); }
+math3d::Color Material::Unpack(uint32_t color) { return math3d::ToColor(color); }
 
 uint32_t Material::GetPower() const { return uint32_t(common::Truncate<int64_t>(lighting_.power)); }
 
-void Material::SetLightingMaterialColors(const LightingMaterialColors &colours) {
-    Set(lighting_, {Unpack(colours.diffuse), Unpack(colours.ambient), Unpack(colours.specular),
-                    Unpack(colours.emissive), colours.power});
+void Material::SetLightingMaterialColors(const LightingMaterialColors &colors) {
+    Set(lighting_, {Unpack(colors.diffuse), Unpack(colors.ambient), Unpack(colors.specular), Unpack(colors.emissive),
+                    colors.power});
 }
 
 // The transparent mode.

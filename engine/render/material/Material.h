@@ -49,16 +49,16 @@ public:
 
     const LightingMaterial &GetLightingMaterial() const override { return lighting_; }
     void SetLightingMaterial(const LightingMaterial &lighting) override { Set(lighting_, lighting); }
-    void SetLightingMaterialColors(const LightingMaterialColors &colours) override;
+    void SetLightingMaterialColors(const LightingMaterialColors &colors) override;
     uint32_t GetDiffuse() const override { return Pack(lighting_.diffuse); }
     uint32_t GetAmbient() const override { return Pack(lighting_.ambient); }
     uint32_t GetEmissive() const override { return Pack(lighting_.emissive); }
     uint32_t GetSpecular() const override { return Pack(lighting_.specular); }
     uint32_t GetPower() const override;
-    void SetDiffuse(uint32_t colour) override { Set(lighting_.diffuse, Unpack(colour)); }
-    void SetAmbient(uint32_t colour) override { Set(lighting_.ambient, Unpack(colour)); }
-    void SetEmissive(uint32_t colour) override { Set(lighting_.emissive, Unpack(colour)); }
-    void SetSpecular(uint32_t colour) override { Set(lighting_.specular, Unpack(colour)); }
+    void SetDiffuse(uint32_t color) override { Set(lighting_.diffuse, Unpack(color)); }
+    void SetAmbient(uint32_t color) override { Set(lighting_.ambient, Unpack(color)); }
+    void SetEmissive(uint32_t color) override { Set(lighting_.emissive, Unpack(color)); }
+    void SetSpecular(uint32_t color) override { Set(lighting_.specular, Unpack(color)); }
     void SetPower(uint32_t power) override { Set(lighting_.power, float(power)); }
 
     bool GetLightingEnable() const override { return states_.lighting; }
@@ -150,8 +150,8 @@ private:
     Material() : SharedObject(ResType::Material) {}
     ~Material() override;
 
-    static uint32_t Pack(const math3d::Color &colour);
-    static math3d::Color Unpack(uint32_t colour);
+    static uint32_t Pack(const math3d::Color &color);
+    static math3d::Color Unpack(uint32_t color);
     template <class T>
     void Set(T &field, const T &value) {
         field = value;

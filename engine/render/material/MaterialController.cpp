@@ -146,8 +146,8 @@ bool MaterialController::SetTextureByPath(const char *name, const char *path) {
     return SetTexture(name, TextureMgr::Instance().CreateTexture(path ? path : "", request).get());
 }
 
-bool MaterialController::SetRenderTargetTexture(const char *name, const char *target, uint32_t clearColour) {
-    ITexture *texture = g_findTarget && target ? g_findTarget(target, clearColour) : nullptr;
+bool MaterialController::SetRenderTargetTexture(const char *name, const char *target, uint32_t clearColor) {
+    ITexture *texture = g_findTarget && target ? g_findTarget(target, clearColor) : nullptr;
     return texture && SetTexture(name, texture);
 }
 

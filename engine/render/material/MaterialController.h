@@ -18,7 +18,7 @@ public:
         std::string name, value;
     };
     // Returns the texture of the post-process target `name`, and sets the target's clear color. Null if there is none.
-    using TargetFinder = std::function<ITexture *(const char *name, uint32_t clearColour)>;
+    using TargetFinder = std::function<ITexture *(const char *name, uint32_t clearColor)>;
 
     // Set by the post-process pipeline while it has targets.
     static void SetTargetFinder(TargetFinder finder);
@@ -47,7 +47,7 @@ public:
     bool SetTexture(const char *name, ITexture *texture) override;
     bool SetTextureBySemantic(ShaderSemantic semantic, ITexture *texture) override;
     bool SetTextureByPath(const char *name, const char *path) override;
-    bool SetRenderTargetTexture(const char *name, const char *target, uint32_t clearColour) override;
+    bool SetRenderTargetTexture(const char *name, const char *target, uint32_t clearColor) override;
     const ParamValue *FindParam(const char *name) const override { return Find(name); }
     const ParamValue *FindParamBySemantic(ShaderSemantic semantic) const override { return Find(semantic); }
 

@@ -35,7 +35,7 @@ constexpr uint32_t kVersion = 259;
 constexpr const char *kStageNames[] = {"Stage0", "Stage1", "Stage2", "Stage3", "Stage4", "Stage5", "Stage6", "Stage7"};
 static_assert(std::size(kStageNames) == IMaterial::kTexTransStages);
 
-constexpr std::pair<const char *, math3d::Color LightingMaterial::*> kColours[] = {
+constexpr std::pair<const char *, math3d::Color LightingMaterial::*> kColors[] = {
     {"Diffuse", &LightingMaterial::diffuse},
     {"Ambient", &LightingMaterial::ambient},
     {"Specular", &LightingMaterial::specular},
@@ -44,10 +44,10 @@ constexpr std::pair<const char *, math3d::Color LightingMaterial::*> kColours[] 
 LightingMaterial ReadLighting(ISerializer &in) {
     ScopedChild element(in, "LightingMaterial");
     LightingMaterial lighting;
-    for (const auto &[name, colour] : kColours) {
+    for (const auto &[name, color] : kColors) {
         float channels[4] = {};
         in.ReadValue(ParamValueType::Vector4, name, channels);
-        lighting.*colour = {channels[0], channels[1], channels[2], channels[3]};
+        lighting.*color = {channels[0], channels[1], channels[2], channels[3]};
     }
     lighting.power = in.ReadFloat("Power");
     return lighting;
@@ -55,9 +55,9 @@ LightingMaterial ReadLighting(ISerializer &in) {
 
 void WriteLighting(ISerializer &out, const LightingMaterial &lighting) {
     ScopedChild element(out, "LightingMaterial");
-    for (const auto &[name, member] : kColours) {
-        const math3d::Color &colour = lighting.*member;
-        out.WriteValue(ParamValueType::Vector4, name, std::array{colour.r, colour.g, colour.b, colour.a});
+    for (const auto &[name, member] : kColors) {
+        const math3d::Color &color = lighting.*member;
+        out.WriteValue(ParamValueType::Vector4, name, std::array{color.r, color.g, color.b, color.a});
     }
     out.WriteFloat("Power", lighting.power);
 }
@@ -92,10 +92,10 @@ void SkipOtherParams(ISerializer &in, const IParamTable &table, std::string_view
 
 // Old files, for fixed-function materials, store it in the last component of a color.
 uint8_t GetLegacyAlpha(const IParamTable &table) {
-    float colour[4] = {};
+    float color[4] = {};
     if (table.Find("Alpha") < 0) return 255;
-    table.GetVector4("Alpha", colour);
-    return uint8_t(common::Truncate<int32_t>(colour[3] * 255));
+    table.GetVector4("Alpha", color);
+    return uint8_t(common::Truncate<int32_t>(color[3] * 255));
 }
 
 } // namespace

@@ -37,10 +37,10 @@ public:
     void SetSpecularEnable(bool on) override { SetAll(&IMaterial::SetSpecularEnable, on); }
     void SetVColorEnable(bool on) override { SetAll(&IMaterial::SetVColorEnable, on); }
     void SetCullBack(bool on) override { SetAll(&IMaterial::SetCullBack, on); }
-    void SetDiffuse(uint32_t colour) override { SetAll(&IMaterial::SetDiffuse, colour); }
-    void SetAmbient(uint32_t colour) override { SetAll(&IMaterial::SetAmbient, colour); }
-    void SetEmissive(uint32_t colour) override { SetAll(&IMaterial::SetEmissive, colour); }
-    void SetSpecular(uint32_t colour) override { SetAll(&IMaterial::SetSpecular, colour); }
+    void SetDiffuse(uint32_t color) override { SetAll(&IMaterial::SetDiffuse, color); }
+    void SetAmbient(uint32_t color) override { SetAll(&IMaterial::SetAmbient, color); }
+    void SetEmissive(uint32_t color) override { SetAll(&IMaterial::SetEmissive, color); }
+    void SetSpecular(uint32_t color) override { SetAll(&IMaterial::SetSpecular, color); }
     void SetPower(uint32_t power) override { SetAll(&IMaterial::SetPower, power); }
     void SetAlphaRef(uint8_t reference) override { SetAll(&IMaterial::SetAlphaRef, reference); }
 

@@ -103,13 +103,13 @@ const math3d::Matrix &MaterialTexTrans::GetMatrix() {
 // Applies the offset, rotates and scales around the center, and mirrors. Row 2 contains the translation.
 void MaterialTexTrans::ComputeMatrix(float u, float v, float angle) {
     const float sine = std::sin(angle), cosine = std::cos(angle);
-    const float x = -(u + centre_.x), y = v - centre_.y;
+    const float x = -(u + center_.x), y = v - center_.y;
     matrix_.SetIdentity();
     auto &m = matrix_.m;
     m[0][0] = u_.scale * cosine, m[0][1] = -v_.scale * sine;
     m[1][0] = u_.scale * sine, m[1][1] = v_.scale * cosine;
-    m[2][0] = x * m[0][0] + y * m[1][0] + centre_.x;
-    m[2][1] = x * m[0][1] + y * m[1][1] + centre_.y;
+    m[2][0] = x * m[0][0] + y * m[1][0] + center_.x;
+    m[2][1] = x * m[0][1] + y * m[1][1] + center_.y;
     for (int row = 0; row < 3; ++row) {
         if (mirror_ & kMirrorU) m[row][0] *= 2;
         if (mirror_ & kMirrorV) m[row][1] = 2 * m[row][1] + m[row][2];
@@ -138,7 +138,7 @@ TexAddressMode MaterialTexTrans::GetAddressMode(TexMirror axis) const {
 
 bool MaterialTexTrans::HasSameMotion(const MaterialTexTrans &other) const {
     const auto key = [](const MaterialTexTrans &each) {
-        return std::tie(each.mirror_, each.angle_, each.rotateSpeed_, each.centre_, each.curvePath_);
+        return std::tie(each.mirror_, each.angle_, each.rotateSpeed_, each.center_, each.curvePath_);
     };
     return key(*this) == key(other) && u_.HasSameMotion(other.u_) && v_.HasSameMotion(other.v_);
 }
@@ -163,8 +163,8 @@ void MaterialTexTrans::SetUVScale(float u, float v) {
     UpdateMatrix();
 }
 
-void MaterialTexTrans::SetRotation(float angle, const math3d::Vector2 &centre) {
-    angle_ = angle, centre_ = centre;
+void MaterialTexTrans::SetRotation(float angle, const math3d::Vector2 &center) {
+    angle_ = angle, center_ = center;
     UpdateMatrix();
 }
 
@@ -207,7 +207,7 @@ void MaterialTexTrans::LoadUVKeyframes() {
 void MaterialTexTrans::CopyFrom(const MaterialTexTrans &other) {
     mirror_ = other.mirror_;
     u_ = other.u_, v_ = other.v_;
-    angle_ = other.angle_, rotateSpeed_ = other.rotateSpeed_, centre_ = other.centre_;
+    angle_ = other.angle_, rotateSpeed_ = other.rotateSpeed_, center_ = other.center_;
     rotateClock_ = other.rotateClock_;
     curve_ = other.curve_, curvePath_ = other.curvePath_, curveName_ = other.curveName_;
     UpdateMatrix();

@@ -42,8 +42,8 @@ public:
     void GetUVOffset(float &u, float &v) const override { u = u_.offset, v = v_.offset; }
     void SetUVScale(float u, float v) override;
     void GetUVScale(float &u, float &v) const override { u = u_.scale, v = v_.scale; }
-    void SetRotation(float angle, const math3d::Vector2 &centre) override;
-    void GetRotation(float &angle, math3d::Vector2 &centre) const override { angle = angle_, centre = centre_; }
+    void SetRotation(float angle, const math3d::Vector2 &center) override;
+    void GetRotation(float &angle, math3d::Vector2 &center) const override { angle = angle_, center = center_; }
     void SetMirrorRepeat(uint8_t bits) override;
     uint8_t GetMirrorRepeat() const override { return mirror_; }
 
@@ -129,7 +129,7 @@ private:
     int32_t stage_ = 0;
     Axis u_, v_;
     float angle_ = 0, rotateSpeed_ = 0;
-    math3d::Vector2 centre_{0.5f, 0.5f};
+    math3d::Vector2 center_{0.5f, 0.5f};
     utils::PlayClock rotateClock_;
     std::shared_ptr<const curve::Curve> curve_;
     std::string curvePath_, curveName_;

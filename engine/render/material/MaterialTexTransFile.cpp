@@ -30,7 +30,7 @@ bool MaterialTexTrans::Save(ISerializer &out) const {
         writeBoth(&AxisNames::offset, [](const Axis &axis) { return axis.offset; });
         out.WriteFloat("RotateAngle", angle_);
         writeBoth(&AxisNames::scale, [](const Axis &axis) { return axis.scale; });
-        out.WriteText("RotateCenter", math3d::Vector2ToString(centre_));
+        out.WriteText("RotateCenter", math3d::Vector2ToString(center_));
         out.WriteInt("MirrorRepeat", mirror_);
         writeBoth(&AxisNames::loop, [](const Axis &axis) { return axis.clock.loop; });
         writeBoth(&AxisNames::time, [](const Axis &axis) { return float(axis.clock.GetLength()); });
@@ -51,7 +51,7 @@ bool MaterialTexTrans::Load(ISerializer &in) {
     u_ = v_ = {};
     mirror_ = 0;
     angle_ = rotateSpeed_ = 0;
-    centre_ = {0.5f, 0.5f};
+    center_ = {0.5f, 0.5f};
     rotateClock_ = {};
     curve_.reset();
     curvePath_.clear();
@@ -66,9 +66,9 @@ bool MaterialTexTrans::Load(ISerializer &in) {
 
 void MaterialTexTrans::LoadPlacement(const ISerializer &in) {
     angle_ = in.ReadFloat("RotateAngle");
-    std::array centre{centre_.x, centre_.y};
-    in.ReadValue(ParamValueType::Vector2, "RotateCenter", centre);
-    centre_ = {centre[0], centre[1]};
+    std::array center{center_.x, center_.y};
+    in.ReadValue(ParamValueType::Vector2, "RotateCenter", center);
+    center_ = {center[0], center[1]};
     mirror_ = uint8_t(in.ReadInt("MirrorRepeat", 0));
     for (const auto &[names, axis] : {std::pair{&kU, &u_}, {&kV, &v_}}) {
         axis->scale = in.ReadFloat(names->scale);

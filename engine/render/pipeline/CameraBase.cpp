@@ -19,7 +19,7 @@ namespace {
 constexpr float kDegreesPerRadian = 57.29578f;
 constexpr float kFarthestPlane = 1000000;
 
-Vector2 GetCentre(const Viewport &viewport) {
+Vector2 GetCenter(const Viewport &viewport) {
     return {float(viewport.x) + float(viewport.width) * 0.5f, float(viewport.y) + float(viewport.height) * 0.5f};
 }
 
@@ -167,7 +167,7 @@ bool CameraBase::CameraToScreen(const Vector3 &point, Vector2 &pixel, const View
                                   : Vector2{point.x * focalLength * width / (point.z * height * aspect_),
                                             -point.y * focalLength / point.z};
     const bool isBehind = point.z < 0;
-    pixel = GetCentre(viewport) + offset;
+    pixel = GetCenter(viewport) + offset;
     if (isBehind) pixel = -pixel;
     return !isBehind;
 }
@@ -189,7 +189,7 @@ bool CameraBase::FindCameraPoints(const Vector2 &pixel, Vector3 &nearPoint, Vect
     const std::optional<Viewport> viewport = Renderer::Instance().FindTargetViewport(target);
     if (!viewport || viewport->width <= 0 || viewport->height <= 0) return false;
     const auto width = float(viewport->width), height = float(viewport->height);
-    const Vector2 offset = pixel - GetCentre(*viewport);
+    const Vector2 offset = pixel - GetCenter(*viewport);
     if (ortho_) {
         nearPoint = {offset.x * orthoWidth_ / width, -offset.y * orthoHeight_ / height, zNear_};
         farPoint = {nearPoint.x, nearPoint.y, zFar_};

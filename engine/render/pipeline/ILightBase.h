@@ -87,8 +87,8 @@ public:
     virtual int32_t GetShadowQuality() const = 0;
     virtual void SetShadowBlendAll(bool on) = 0;
     virtual bool IsShadowBlendAll() const = 0;
-    virtual void SetShadowCasterInfo(float centre, float radius) = 0;
-    virtual void GetShadowCasterInfo(float &centre, float &radius) const = 0;
+    virtual void SetShadowCasterInfo(float center, float radius) = 0;
+    virtual void GetShadowCasterInfo(float &center, float &radius) const = 0;
     virtual void SetShadowDepthBias(float bias) = 0;
     virtual float GetShadowDepthBias() const = 0;
 

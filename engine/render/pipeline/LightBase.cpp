@@ -79,13 +79,13 @@ void LightBase::SetShadowQuality(int32_t quality) {
     if (shadow_.map) shadow_.map->Init();
 }
 
-void LightBase::SetShadowCasterInfo(float centre, float radius) {
-    shadow_.casterCentre = centre;
+void LightBase::SetShadowCasterInfo(float center, float radius) {
+    shadow_.casterCenter = center;
     shadow_.casterRadius = radius;
 }
 
-void LightBase::GetShadowCasterInfo(float &centre, float &radius) const {
-    centre = shadow_.casterCentre;
+void LightBase::GetShadowCasterInfo(float &center, float &radius) const {
+    center = shadow_.casterCenter;
     radius = shadow_.casterRadius;
 }
 

@@ -73,8 +73,8 @@ public:
     int32_t GetShadowQuality() const final { return shadow_.quality; }
     void SetShadowBlendAll(bool on) final { shadow_.blendAll = on; }
     bool IsShadowBlendAll() const final { return shadow_.blendAll; }
-    void SetShadowCasterInfo(float centre, float radius) final;
-    void GetShadowCasterInfo(float &centre, float &radius) const final;
+    void SetShadowCasterInfo(float center, float radius) final;
+    void GetShadowCasterInfo(float &center, float &radius) const final;
     void SetShadowDepthBias(float bias) final { shadow_.depthBias = bias; }
     float GetShadowDepthBias() const final { return shadow_.depthBias; }
 
@@ -118,7 +118,7 @@ private:
         std::shared_ptr<IShadowMap> map;
         math3d::Matrix viewProjection, inverseView;
         bool enabled = false, duplex = false, blur = false, blendAll = false;
-        float alpha = 1, depthBias = 0.001f, width = 0.2f, casterCentre = 330, casterRadius = 300;
+        float alpha = 1, depthBias = 0.001f, width = 0.2f, casterCenter = 330, casterRadius = 300;
         int32_t quality = -1;
     } shadow_;
     struct {

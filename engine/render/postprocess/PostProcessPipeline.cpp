@@ -17,10 +17,10 @@ namespace {
 // The stage that scales the picture up under dynamic resolution, if no other stage does.
 constexpr std::string_view kDynamicStage = "dynamicRT";
 
-ITexture *GetTargetTexture(const char *name, uint32_t clearColour) {
+ITexture *GetTargetTexture(const char *name, uint32_t clearColor) {
     const PipelineTargetDesc *desc = PostProcessPipeline::Instance().FindTarget(name);
     ITexture *texture = desc ? desc->GetTexture() : nullptr;
-    if (texture) desc->target->SetClearColor(clearColour);
+    if (texture) desc->target->SetClearColor(clearColor);
     return texture;
 }
 

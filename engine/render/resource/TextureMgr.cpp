@@ -228,30 +228,30 @@ TexturePtr TextureMgr::CreateSprite(const std::string &path, const TextureReques
     return Hold(sprite);
 }
 
-ITexture *TextureMgr::GetDefaultTexture(uint32_t colour, TextureKind kind) {
+ITexture *TextureMgr::GetDefaultTexture(uint32_t color, TextureKind kind) {
     if (kind != TextureKind::Normal && kind != TextureKind::Cube) {
         common::LogError("unsupport default tex type: %d", int(kind));
         return nullptr;
     }
     {
         ScopedLock lock(texturesLock_);
-        const auto found = defaults_.find({kind, colour});
+        const auto found = defaults_.find({kind, color});
         if (found != defaults_.end()) return found->second.get();
     }
-    TexturePtr texture = MakeDefaultTexture(colour, kind);
+    TexturePtr texture = MakeDefaultTexture(color, kind);
     if (!texture) return nullptr;
     ScopedLock lock(texturesLock_);
-    return defaults_.try_emplace({kind, colour}, std::move(texture)).first->second.get();
+    return defaults_.try_emplace({kind, color}, std::move(texture)).first->second.get();
 }
 
-TexturePtr TextureMgr::MakeDefaultTexture(uint32_t colour, TextureKind kind) {
+TexturePtr TextureMgr::MakeDefaultTexture(uint32_t color, TextureKind kind) {
     constexpr int32_t side = 2;
     const bool isCube = kind == TextureKind::Cube;
     TexturePtr texture = CreateEmptyTexture(
         "", {.width = side, .height = side, .usage = TextureUsage::Plain, .mipLevels = 1, .kind = kind});
     if (!texture) return nullptr;
-    texture->SetId(Format(isCube ? "default cubemap:%d" : "default:%d", int32_t(colour)).c_str());
-    const uint32_t pixel = device::KivoDevice::Current()->ConvertColor(colour);
+    texture->SetId(Format(isCube ? "default cubemap:%d" : "default:%d", int32_t(color)).c_str());
+    const uint32_t pixel = device::KivoDevice::Current()->ConvertColor(color);
     const uint32_t row[side] = {pixel, pixel};
     for (int32_t face = 0; face < (isCube ? 6 : 1); ++face) {
         LockedPixels pixels;

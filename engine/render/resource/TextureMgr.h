@@ -59,7 +59,7 @@ public:
     // Creates a volume that maps colors to colors, from a picture of its slices. Null if that fails.
     TexturePtr CreateLUT(const char *name, image::PixelFormat format);
     // The manager owns both. The color is 0xAARRGGBB, the kind Normal or Cube.
-    ITexture *GetDefaultTexture(uint32_t colour, TextureKind kind);
+    ITexture *GetDefaultTexture(uint32_t color, TextureKind kind);
     ITexture *GetEnvironmentTexture();
     // Sorted.
     std::vector<std::string> GetTextureNames();
@@ -124,7 +124,7 @@ private:
     std::string MakeEmptyName(const char *prefix);
     TexturePtr AddGenerated(TextureBase *texture);
     TexturePtr CreateSprite(const std::string &path, const TextureRequest &request);
-    TexturePtr MakeDefaultTexture(uint32_t colour, TextureKind kind);
+    TexturePtr MakeDefaultTexture(uint32_t color, TextureKind kind);
     std::vector<TexturePtr> HoldAll();
     template <class Texture>
     static std::vector<Texture *> TakeUnused(std::vector<Texture *> &textures);

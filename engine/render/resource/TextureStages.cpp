@@ -34,18 +34,18 @@ struct RGB {
 int32_t ToByte(float value) { return value >= 255 ? 255 : value > 0 ? int32_t(value) : 0; }
 int32_t GetAlpha(uint32_t pixel) { return int32_t(pixel >> 24); }
 RGB Unpack(uint32_t pixel) { return {int32_t(pixel >> 16 & 255), int32_t(pixel >> 8 & 255), int32_t(pixel & 255)}; }
-uint32_t Pack(const RGB &colour, int32_t alpha) {
-    return uint32_t(alpha) << 24 | uint32_t(colour.channels[0]) << 16 | uint32_t(colour.channels[1]) << 8 |
-           uint32_t(colour.channels[2]);
+uint32_t Pack(const RGB &color, int32_t alpha) {
+    return uint32_t(alpha) << 24 | uint32_t(color.channels[0]) << 16 | uint32_t(color.channels[1]) << 8 |
+           uint32_t(color.channels[2]);
 }
 
 struct FixedHSL {
     int64_t hue, saturation, lightness; // for the hue, 1 is a full turn and 0 is red
 };
 
-FixedHSL ToHSL(const RGB &colour) {
+FixedHSL ToHSL(const RGB &color) {
     int64_t channels[3];
-    std::ranges::transform(colour.channels, channels, [](int32_t c) { return c * kOne / 255; });
+    std::ranges::transform(color.channels, channels, [](int32_t c) { return c * kOne / 255; });
     const auto [red, green, blue] = channels;
     const int64_t most = std::max({red, green, blue}), least = std::min({red, green, blue});
     const int64_t sum = most + least, range = most - least;
@@ -72,67 +72,67 @@ RGB ToRGB(const FixedHSL &hsl) {
     const int64_t product = lightness * saturation >> 15;
     const int64_t high = lightness < kOne / 2 ? lightness + product : lightness + saturation - product;
     const int64_t low = 2 * lightness - high;
-    RGB colour;
+    RGB color;
     const int64_t hues[] = {hue + kOne / 3, hue, hue - kOne / 3};
     for (int i = 0; i < 3; ++i) {
         const int64_t channel = saturation ? HueToChannel(low, high, hues[i]) : lightness;
-        colour.channels[i] = int32_t(std::clamp<int64_t>(channel * 255 >> 15, 0, 255));
+        color.channels[i] = int32_t(std::clamp<int64_t>(channel * 255 >> 15, 0, 255));
     }
-    return colour;
+    return color;
 }
 
 // --- Colors
 
-RGB Multiply(const RGB &colour, const TextureStage::Color &factor) {
+RGB Multiply(const RGB &color, const TextureStage::Color &factor) {
     RGB result;
-    for (size_t i = 0; i < 3; ++i) result.channels[i] = ToByte(float(colour.channels[i]) * factor[i]);
+    for (size_t i = 0; i < 3; ++i) result.channels[i] = ToByte(float(color.channels[i]) * factor[i]);
     return result;
 }
 
-RGB Multiply(const RGB &colour, const TextureStage::Matrix &matrix) {
+RGB Multiply(const RGB &color, const TextureStage::Matrix &matrix) {
     RGB result;
     for (size_t i = 0; i < 3; ++i) {
         float sum = matrix[12 + i];
-        for (size_t row = 0; row < 3; ++row) sum += float(colour.channels[row]) / 255 * matrix[4 * row + i];
+        for (size_t row = 0; row < 3; ++row) sum += float(color.channels[row]) / 255 * matrix[4 * row + i];
         result.channels[i] = ToByte(sum * 255);
     }
     return result;
 }
 
-RGB Change(const RGB &colour, const TextureStage::HSL &change) {
-    const FixedHSL hsl = ToHSL(colour);
+RGB Change(const RGB &color, const TextureStage::HSL &change) {
+    const FixedHSL hsl = ToHSL(color);
     return ToRGB({(hsl.hue + change[0]) % kOne, hsl.saturation * change[1] >> 15, hsl.lightness * change[2] >> 15});
 }
 
 // Parameters never have the wrong type here. If a color or HSL parameter was not set, the result is black.
 RGB Compute(const TextureStage &stage, uint32_t source) {
-    const RGB colour = Unpack(source);
+    const RGB color = Unpack(source);
     switch (stage.code & kOperation) {
     case TSOP_MUL_COLOR: {
         const auto *factor = std::get_if<TextureStage::Color>(&stage.params[1]);
-        return factor ? Multiply(colour, *factor) : RGB{};
+        return factor ? Multiply(color, *factor) : RGB{};
     }
     case TSOP_CHANGE_HSL: {
         const auto *change = std::get_if<TextureStage::HSL>(&stage.params[1]);
-        return change ? Change(colour, *change) : RGB{};
+        return change ? Change(color, *change) : RGB{};
     }
     case TSOP_MUL_MATRIX:
-        return Multiply(colour, std::get<TextureStage::Matrix>(stage.params[1]));
+        return Multiply(color, std::get<TextureStage::Matrix>(stage.params[1]));
     default:
-        return colour;
+        return color;
     }
 }
 
-int32_t Blend(uint32_t blend, int32_t target, int32_t colour, int32_t alpha) {
+int32_t Blend(uint32_t blend, int32_t target, int32_t color, int32_t alpha) {
     switch (blend) {
     case TSBLEND_RGB_COPY:
-        return colour;
+        return color;
     case TSBLEND_RGB_LERP:
-        return int32_t(((colour - target) * (alpha * kOne / 255) + target * kOne) >> 15);
+        return int32_t(((color - target) * (alpha * kOne / 255) + target * kOne) >> 15);
     case TSBLEND_RGB_ADD:
-        return std::min(target + colour, 255);
+        return std::min(target + color, 255);
     case TSBLEND_RGB_MUL:
-        return colour * target >> 8;
+        return color * target >> 8;
     default:
         return target;
     }
@@ -151,8 +151,8 @@ int32_t BlendAlpha(uint32_t write, int32_t target, int32_t alpha) {
     }
 }
 
-uint32_t PackColor(const TextureStage::Color &colour) {
-    return Pack({ToByte(colour[0] * 255), ToByte(colour[1] * 255), ToByte(colour[2] * 255)}, ToByte(colour[3] * 255));
+uint32_t PackColor(const TextureStage::Color &color) {
+    return Pack({ToByte(color[0] * 255), ToByte(color[1] * 255), ToByte(color[2] * 255)}, ToByte(color[3] * 255));
 }
 
 } // namespace
@@ -176,8 +176,8 @@ StageParamKind GetStageParamKind(uint32_t code, int32_t param) {
 
 void RunStage(const TextureStage &stage, const math3d::IntRect &region, const image::SurfaceData *source,
               image::SurfaceData &target) {
-    const auto *colour = std::get_if<TextureStage::Color>(&stage.params[0]);
-    uint32_t from = colour ? PackColor(*colour) : 0;
+    const auto *color = std::get_if<TextureStage::Color>(&stage.params[0]);
+    uint32_t from = color ? PackColor(*color) : 0;
     const uint32_t blend = stage.code & kBlend, write = stage.code & kAlpha;
     const auto [left, top, right, bottom] = region;
     for (int32_t y = top; y < bottom; ++y) {

@@ -15,7 +15,7 @@ namespace {
 constexpr platform::Size kButton{75, 23};
 constexpr int kGap = 5, kStripHeight = 24;
 
-bool IsLight(Colour colour) { return 3 * (colour >> 16) + 6 * (colour >> 8 & 0xFF) + (colour & 0xFF) > 10 * 0xB0; }
+bool IsLight(Color color) { return 3 * (color >> 16) + 6 * (color >> 8 & 0xFF) + (color & 0xFF) > 10 * 0xB0; }
 
 std::string KeepValidUtf8(std::string_view text) {
     std::string kept;

@@ -75,11 +75,11 @@ void Chart::Draw(double time, IChartPainter &painter) const {
     for (size_t i = 0; i < curves_.size(); ++i) {
         if (!IsVisible(i)) continue;
         const ChartSeries &series = layout_.series[i];
-        if (auto line = GetLine(curves_[i], time); line.size() > 1) painter.DrawLine(line, series.colour);
+        if (auto line = GetLine(curves_[i], time); line.size() > 1) painter.DrawLine(line, series.color);
         const std::string label = sys::Format("%s %.2f", series.label, GetLastValue(int(i)));
         const bool isRight = int(i) >= layout_.rightLabels;
         const float x = isRight ? left_ + width_ - margin : left_ + margin;
-        labelTops[isRight] += painter.DrawText({x, labelTops[isRight]}, isRight, label.c_str(), series.colour) + 1;
+        labelTops[isRight] += painter.DrawText({x, labelTops[isRight]}, isRight, label.c_str(), series.color) + 1;
     }
 }
 

@@ -15,7 +15,7 @@ class IPerfSystem;
 // One curve.
 struct ChartSeries {
     const char *label;
-    uint32_t colour;    // 0xAARRGGBB
+    uint32_t color;     // 0xAARRGGBB
     const char *source; // name of a counter or timer in IPerfSystem
 };
 

@@ -74,7 +74,7 @@ Frame PictureConverter::Scale(const AVFrame &decoded, PictureSize shown, AVPixel
                   .shown = shown,
                   .from = decoded.format,
                   .to = format,
-                  .colourSpace = decoded.colorspace,
+                  .colorSpace = decoded.colorspace,
                   .range = decoded.color_range}))
         return nullptr;
     Frame picture = MakePicture(shown, format);
@@ -122,7 +122,7 @@ bool PictureConverter::Prepare(const Setup &setup) {
     int *fromMatrix, *toMatrix, isFull, isOutputFull, brightness, contrast, saturation;
     if (sws_getColorspaceDetails(scaler_.get(), &fromMatrix, &isFull, &toMatrix, &isOutputFull, &brightness, &contrast,
                                  &saturation) >= 0)
-        sws_setColorspaceDetails(scaler_.get(), sws_getCoefficients(setup.colourSpace),
+        sws_setColorspaceDetails(scaler_.get(), sws_getCoefficients(setup.colorSpace),
                                  isFull || setup.range == AVCOL_RANGE_JPEG, toMatrix, isOutputFull, brightness,
                                  contrast, saturation);
 

@@ -20,7 +20,7 @@ public:
 private:
     struct Setup {
         PictureSize decoded, shown;
-        int from, to, colourSpace, range;
+        int from, to, colorSpace, range;
         bool operator==(const Setup &) const = default;
     };
     bool Prepare(const Setup &setup);

@@ -123,9 +123,9 @@ public:
     int32_t GetShadowQuality() const { return GetRenderLight().GetShadowQuality(); }
     void SetShadowDepthBias(float bias) { GetRenderLight().SetShadowDepthBias(bias); }
     float GetShadowDepthBias() const { return GetRenderLight().GetShadowDepthBias(); }
-    void SetShadowCasterInfo(float centre, float radius) { GetRenderLight().SetShadowCasterInfo(centre, radius); }
-    void GetShadowCasterInfo(float &centre, float &radius) const {
-        GetRenderLight().GetShadowCasterInfo(centre, radius);
+    void SetShadowCasterInfo(float center, float radius) { GetRenderLight().SetShadowCasterInfo(center, radius); }
+    void GetShadowCasterInfo(float &center, float &radius) const {
+        GetRenderLight().GetShadowCasterInfo(center, radius);
     }
     void SetShadowBlendAll(bool on) { GetRenderLight().SetShadowBlendAll(on); }
     bool IsShadowBlendAll() const { return GetRenderLight().IsShadowBlendAll(); }

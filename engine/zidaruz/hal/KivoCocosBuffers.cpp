@@ -19,7 +19,7 @@ std::shared_ptr<rm::KVResource> CreateDynamicBuffer(const rm::ResourceDesc &desc
 }
 
 // Unlike the engine's own layouts, these store colors as R, G, B, A on every device.
-device::StreamAssignment MakeColouredLayout(uint32_t positionCount) {
+device::StreamAssignment MakeColoredLayout(uint32_t positionCount) {
     using device::ComponentType, device::Semantic;
     device::VertexElements elements;
     elements.Add({Semantic::Position, ComponentType::Float, positionCount, false, true});
@@ -29,7 +29,7 @@ device::StreamAssignment MakeColouredLayout(uint32_t positionCount) {
 }
 
 const device::StreamAssignment &GetAssignment(hal::VertexLayout layout) {
-    static const device::StreamAssignment flat = MakeColouredLayout(2), spatial = MakeColouredLayout(3);
+    static const device::StreamAssignment flat = MakeColoredLayout(2), spatial = MakeColoredLayout(3);
     if (layout == hal::VertexLayout::POSITION3_TEXCOORD) return *device::GetPosTexStreamAssignment();
     return layout == hal::VertexLayout::POSITION2_COLOR_TEXCOORD ? flat : spatial;
 }
