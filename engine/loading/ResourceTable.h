@@ -51,7 +51,7 @@ public:
         return nullptr;
     }
     // Removes the resource from the table. Existing references stay valid.
-    void Forget(const Resource &resource) {
+    void Remove(const Resource &resource) {
         common::ScopedLock lock(lock_);
         auto [entry, end] = resources_.equal_range(static_cast<const SharedObject &>(resource).GetName().View());
         while (entry != end && entry->second != &resource) ++entry;

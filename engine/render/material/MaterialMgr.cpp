@@ -58,7 +58,7 @@ MaterialMgr::Ptr MaterialMgr::CreateMaterialFromTechnique(ITechnique &technique)
 
 void MaterialMgr::OnMaterialReleased(Material &material) {
     MaterialCopyCache::Instance().MarkForClear(material);
-    files_.Forget(material);
+    files_.Remove(material);
     ScopedLock lock(lock_);
     objects_.erase(&material);
 }
@@ -146,7 +146,7 @@ void MaterialMgr::Clear() {
     }
     globalMacros_.clear();
     for (const Ptr &material : held) {
-        files_.Forget(*material);
+        files_.Remove(*material);
         const char *name = material->GetName().Empty() ? material->GetDisplayName() : material->GetName().c_str();
         common::LogWarning("Material %s ref count is %d!", name, material->GetRefCount() - 1);
         if (!material->IsReady()) continue; // it is empty, or still loading

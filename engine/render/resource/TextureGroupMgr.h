@@ -19,7 +19,7 @@ public:
     void ReportLeaks();
 
     // Called when the last reference to a group is released.
-    void ReleaseGroup(TextureGroup &group) { groups_.Forget(group); }
+    void ReleaseGroup(TextureGroup &group) { groups_.Remove(group); }
 
 private:
     TextureGroupMgr() = default;

@@ -73,7 +73,7 @@ size_t ReadNumbers(const common::SharedString &file, std::string_view text, int3
 
 void TextureSpriteData::Release() {
     if (DecRef() != 0) return;
-    GetTable().Forget(*this);
+    GetTable().Remove(*this);
     Destroy();
 }
 

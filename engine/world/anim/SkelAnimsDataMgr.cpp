@@ -28,13 +28,13 @@ SkelAnimsDataMgr::Pointer SkelAnimsDataMgr::Find(const std::string &name, uint32
 }
 
 void SkelAnimsDataMgr::Destroy(SkelAnimsData &data) {
-    table_.Forget(data);
+    table_.Remove(data);
     data.Destroy();
 }
 
 void SkelAnimsDataMgr::ReportLeaksAndClear() {
     for (const Pointer &data : table_.HoldAll()) {
-        table_.Forget(*data);
+        table_.Remove(*data);
         if (!AreScriptThreadsLeft()) common::LogError("SkelAnimsData leak: %s", data->GetName().c_str());
     }
 }

@@ -57,7 +57,7 @@ MeshDataMgr::Pointer MeshDataMgr::Get(const char *path, bool loadNow) {
 }
 
 void MeshDataMgr::OnReleased(MeshData &data) {
-    table_.Forget(data);
+    table_.Remove(data);
     std::lock_guard lock(pendingLock_);
     pending_.push_back(&data);
 }
@@ -77,7 +77,7 @@ size_t MeshDataMgr::PendingCount() const {
 
 void MeshDataMgr::ReportLeaks() {
     for (const Pointer &data : table_.HoldAll()) {
-        table_.Forget(*data);
+        table_.Remove(*data);
         if (!AreScriptThreadsLeft()) LogError("meshdata leak: %s", data->GetName().c_str());
         if (data->IsSettled()) data->Unload();
     }
