@@ -6,9 +6,10 @@
 
 namespace kivo::game {
 
-// A layer that receives the player's input: the UI, the gestures, or the scripts. The layers are asked in a fixed
-// order. Functions that return bool tell whether the layer has handled the event. Later layers then do not get it,
-// unless this layer is passing. Layers live as long as the process. Main thread only.
+// A layer that receives the player's input: the UI, the gestures, or the scripts. Each event is offered to the layers
+// in a fixed order. Functions that return bool return whether the layer has handled the event. Later layers then do not
+// get it, unless this layer is passing. Layers live as long as the process. Main thread only. The arguments are those
+// of the events in engine/toolkit/InputEvent.h.
 class ICustomUI {
 public:
     using Point = toolkit::Point;
@@ -29,10 +30,11 @@ public:
     virtual bool OnMouseDrag(int button, int modifiers, const Point &point) = 0;
     virtual bool OnMouseWheel(int modifiers, const Point &point, int delta) = 0;
 
-    virtual bool OnTouchesBegan(const TouchList &first, const TouchList &second) = 0;
-    virtual bool OnTouchesMoved(const TouchList &first, const TouchList &second) = 0;
-    virtual bool OnTouchesEnded(const TouchList &first, const TouchList &second) = 0;
-    virtual bool OnTouchesCancelled(const TouchList &first, const TouchList &second) = 0;
+    // `changed` contains the touches that have begun, moved, or ended, and `all` the current ones.
+    virtual bool OnTouchesBegan(const TouchList &changed, const TouchList &all) = 0;
+    virtual bool OnTouchesMoved(const TouchList &changed, const TouchList &all) = 0;
+    virtual bool OnTouchesEnded(const TouchList &changed, const TouchList &all) = 0;
+    virtual bool OnTouchesCancelled(const TouchList &changed, const TouchList &all) = 0;
 
     virtual bool OnGestureBegan(const GesturePtr &event) = 0;
     virtual bool OnGestureEnded(const GesturePtr &event) = 0;
@@ -52,8 +54,9 @@ public:
 
     // Called when another layer takes over the drag or touch that this layer had.
     virtual void OnMouseDragLost(int button, int modifiers, const Point &point) = 0;
-    virtual void OnTouchMoveLost(const TouchList &first, const TouchList &second) = 0;
-    // Called for the layers after the one that has handled the event.
+    virtual void OnTouchMoveLost(const TouchList &changed, const TouchList &all) = 0;
+    // Called for the layers after the one that has handled a movement of the mouse, its wheel, or a single touch, so
+    // that they know where the pointer is.
     virtual void SetPointerPosition(const Point &point) = 0;
 
     virtual void SetPassing(bool passing) = 0;

@@ -55,10 +55,11 @@ public:
     static constexpr const char *kTypeName = "ITouchEventListener";
 
     virtual ~ITouchEventListener() = default;
-    virtual void OnTouchesBegan(const TouchList &first, const TouchList &second) = 0;
-    virtual void OnTouchesMoved(const TouchList &first, const TouchList &second) = 0;
-    virtual void OnTouchesEnded(const TouchList &first, const TouchList &second) = 0;
-    virtual void OnTouchesCancelled(const TouchList &first, const TouchList &second) = 0;
+    // `changed` contains the touches that have begun, moved, or ended, and `all` the current ones.
+    virtual void OnTouchesBegan(const TouchList &changed, const TouchList &all) = 0;
+    virtual void OnTouchesMoved(const TouchList &changed, const TouchList &all) = 0;
+    virtual void OnTouchesEnded(const TouchList &changed, const TouchList &all) = 0;
+    virtual void OnTouchesCancelled(const TouchList &changed, const TouchList &all) = 0;
 };
 
 class IGestureEventListener {

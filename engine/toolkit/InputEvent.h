@@ -108,7 +108,7 @@ public:
     enum class Kind { Began = 0, Cancelled = 1, Ended = 2, Moved = 3 };
 
     Kind kind = Kind::Began;
-    TouchList touches[2];
+    TouchList touches[2]; // the touches that have changed, then all current ones
 };
 
 struct GestureData {

@@ -83,19 +83,19 @@ void Notify(IMouseEventListener &listener, const std::shared_ptr<MouseEvent> &ev
 }
 
 void Notify(ITouchEventListener &listener, const std::shared_ptr<TouchEvent> &event) {
-    const auto &[first, second] = event->touches;
+    const auto &[changed, all] = event->touches;
     switch (event->kind) {
     case TouchEvent::Kind::Began:
-        listener.OnTouchesBegan(first, second);
+        listener.OnTouchesBegan(changed, all);
         break;
     case TouchEvent::Kind::Cancelled:
-        listener.OnTouchesCancelled(first, second);
+        listener.OnTouchesCancelled(changed, all);
         break;
     case TouchEvent::Kind::Ended:
-        listener.OnTouchesEnded(first, second);
+        listener.OnTouchesEnded(changed, all);
         break;
     case TouchEvent::Kind::Moved:
-        listener.OnTouchesMoved(first, second);
+        listener.OnTouchesMoved(changed, all);
         break;
     }
 }

@@ -83,7 +83,7 @@ void GestureBase::SetState(GestureState state) {
     LogPrint(kLevel, "[TOUCH] \tState change to [%s]", NameOf(state));
 }
 
-GestureState GestureBase::Judge() { return ShouldFail() ? GestureState::Failed : Evaluate(false); }
+GestureState GestureBase::EvaluateTouches() { return ShouldFail() ? GestureState::Failed : Evaluate(false); }
 
 void GestureBase::OnTouchesBegan(const TouchList &touches) {
     LogPrint(kLevel, "[TOUCH] Touch began (%d) with state [%s]", GetType(), NameOf(state_));
@@ -103,7 +103,7 @@ void GestureBase::OnTouchesMoved(const TouchList &touches) {
     LogPrint(kLevel, "[TOUCH] Touch move (%d) with state [%s]", GetType(), NameOf(state_));
     if (state_ != GestureState::Recognizing) return;
     TrackMoved(touches);
-    SetState(Judge());
+    SetState(EvaluateTouches());
 }
 
 void GestureBase::OnTouchesEnded(const TouchList &touches) {
@@ -111,7 +111,7 @@ void GestureBase::OnTouchesEnded(const TouchList &touches) {
     if (touches_.empty()) return; // the touch began before the gesture was activated
     TrackEnded(touches);
     if (!touches_.empty()) {
-        if (state_ == GestureState::Recognizing) SetState(Judge());
+        if (state_ == GestureState::Recognizing) SetState(EvaluateTouches());
         return;
     }
     LogPrint(kLevel, "[TOUCH] \tAll touches ended");

@@ -60,7 +60,7 @@ private:
     void TrackBegan(const TouchList &touches);
     void TrackMoved(const TouchList &touches);
     void TrackEnded(const TouchList &touches);
-    GestureState Judge();
+    GestureState EvaluateTouches();
 };
 
 } // namespace kivo::game

@@ -14,11 +14,12 @@ public:
     virtual ~IGesture() = default;
     virtual int GetType() const = 0;
 
+    // `touches` are those that have begun, moved, or ended.
     virtual void OnTouchesBegan(const TouchList &touches) = 0;
     virtual void OnTouchesMoved(const TouchList &touches) = 0;
     virtual void OnTouchesEnded(const TouchList &touches) = 0;
     virtual void OnTouchesCancelled() = 0;
-    // Called once per frame, after the game's events have been able to see a success.
+    // Called once per frame. Ends a success, which the game's events have seen before this call.
     virtual void Update() = 0;
 
     virtual bool IsSuccess() const = 0;

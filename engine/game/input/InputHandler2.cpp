@@ -34,7 +34,7 @@ ICustomUI *InputHandler2::GetUI(size_t position) const { return position < uis_.
 
 // Calls one layer and returns its result. Also logs the result, unless `event` is null.
 template <class Operation, class... Arguments>
-static bool Ask(ICustomUI &ui, const char *event, Operation operation, const Arguments &...arguments) {
+static bool CallLayer(ICustomUI &ui, const char *event, Operation operation, const Arguments &...arguments) {
     const bool taken = (ui.*operation)(arguments...);
     if (event)
         common::LogPrint(common::LogLevel::Trace, "InputHandler::%s() name: %s, handle: %d.\n", event, ui.GetName(),
@@ -46,7 +46,7 @@ static bool Ask(ICustomUI &ui, const char *event, Operation operation, const Arg
 // number of layers if there is none.
 template <class Operation, class... Arguments>
 size_t InputHandler2::Offer(const char *event, Operation operation, const Arguments &...arguments) {
-    auto keeps = [&](ICustomUI *ui) { return Ask(*ui, event, operation, arguments...) && !ui->IsPassing(); };
+    auto keeps = [&](ICustomUI *ui) { return CallLayer(*ui, event, operation, arguments...) && !ui->IsPassing(); };
     return static_cast<size_t>(std::find_if(uis_.begin(), uis_.end(), keeps) - uis_.begin());
 }
 
@@ -56,9 +56,9 @@ size_t InputHandler2::SendToOwner(const Presses &presses, int pressed, const cha
                                   const Arguments &...arguments) {
     const auto press = presses.find(pressed);
     if (press == presses.end()) return Offer(event, operation, arguments...);
-    const size_t taker = press->second;
-    for (size_t i = 0; i < uis_.size() && i <= taker; ++i) Ask(*uis_[i], event, operation, arguments...);
-    return taker;
+    const size_t handler = press->second;
+    for (size_t i = 0; i < uis_.size() && i <= handler; ++i) CallLayer(*uis_[i], event, operation, arguments...);
+    return handler;
 }
 
 template <class Operation, class... Arguments>
@@ -66,15 +66,15 @@ void InputHandler2::NotifyLayers(Operation operation, const Arguments &...argume
     for (ICustomUI *ui : uis_) (ui->*operation)(arguments...);
 }
 
-void InputHandler2::SetPointerPositionBehind(size_t taker, const Point &point) {
-    for (size_t i = taker + 1; i < uis_.size(); ++i) uis_[i]->SetPointerPosition(point);
+void InputHandler2::SetPointerPositionAfter(size_t handler, const Point &point) {
+    for (size_t i = handler + 1; i < uis_.size(); ++i) uis_[i]->SetPointerPosition(point);
 }
 
 // Updates who owns a drag or touch, and notifies the former owner. If no layer has handled the event, it belongs to the
 // last one.
 template <class Operation, class... Arguments>
-void InputHandler2::SetPointerOwner(size_t taker, Operation lost, const Arguments &...arguments) {
-    const size_t owner = uis_.empty() ? kNobody : std::min(taker, uis_.size() - 1);
+void InputHandler2::SetPointerOwner(size_t handler, Operation lost, const Arguments &...arguments) {
+    const size_t owner = uis_.empty() ? kNoLayer : std::min(handler, uis_.size() - 1);
     const size_t former = std::exchange(pointerOwner_, owner);
     if (former != owner && former < uis_.size()) (uis_[former]->*lost)(arguments...);
 }
@@ -122,7 +122,7 @@ void InputHandler2::OnMouseMove(int modifiers, const Point &point) {
         if (heldButtons_ & button) OnMouseUp(button, modifiers, point);
     RecordMouse(InputRecordData::Type::MouseMove, 0, modifiers, point);
     NotifyLayers(&ICustomUI::OnGlobalMouseMove, modifiers, point);
-    SetPointerPositionBehind(Offer("OnMouseMove", &ICustomUI::OnMouseMove, modifiers, point), point);
+    SetPointerPositionAfter(Offer("OnMouseMove", &ICustomUI::OnMouseMove, modifiers, point), point);
 }
 
 void InputHandler2::OnMouseClick(int button, int modifiers, const Point &point, int clickCount) {
@@ -148,19 +148,19 @@ void InputHandler2::OnMouseUp(int button, int modifiers, const Point &point) {
 void InputHandler2::OnMouseDrag(int button, int modifiers, const Point &point) {
     RecordMouse(InputRecordData::Type::MouseMove, button, modifiers, point);
     NotifyLayers(&ICustomUI::OnGlobalMouseDrag, button, modifiers, point);
-    const size_t taker =
+    const size_t handler =
         SendToOwner(buttons_, button, "OnMouseDrag", &ICustomUI::OnMouseDrag, button, modifiers, point);
-    SetPointerPositionBehind(taker, point);
-    SetPointerOwner(taker, &ICustomUI::OnMouseDragLost, button, modifiers, point);
+    SetPointerPositionAfter(handler, point);
+    SetPointerOwner(handler, &ICustomUI::OnMouseDragLost, button, modifiers, point);
 }
 
 void InputHandler2::OnMouseWheel(int modifiers, const Point &point, int delta) {
     RecordMouse(InputRecordData::Type::MouseWheel, 0, modifiers, point, delta);
     NotifyLayers(&ICustomUI::OnGlobalMouseWheel, modifiers, point, delta);
-    SetPointerPositionBehind(Offer("OnMouseWheel", &ICustomUI::OnMouseWheel, modifiers, point, delta), point);
+    SetPointerPositionAfter(Offer("OnMouseWheel", &ICustomUI::OnMouseWheel, modifiers, point, delta), point);
 }
 
-// --- touches: `first` contains those that have changed, `second` all current ones
+// --- touches
 
 static toolkit::Point PositionOf(const toolkit::Touch &touch) { return {touch.x, touch.y}; }
 
@@ -171,45 +171,45 @@ bool InputHandler2::IsSingleTouch(const TouchList &touches) const {
 // One event may contain fingers that belong to different layers. Each layer only gets its own. Returns the layer of the
 // first finger.
 template <class Operation>
-size_t InputHandler2::SendTouches(const char *event, Operation operation, const TouchList &first,
-                                  const TouchList &second) {
-    if (first.empty()) return Offer(event, operation, first, second);
-    std::map<size_t, TouchList> byTaker;
-    for (const auto &touch : first) {
+size_t InputHandler2::SendTouches(const char *event, Operation operation, const TouchList &changed,
+                                  const TouchList &all) {
+    if (changed.empty()) return Offer(event, operation, changed, all);
+    std::map<size_t, TouchList> byHandler;
+    for (const auto &touch : changed) {
         const auto press = fingers_.find(touch->id);
-        byTaker[press == fingers_.end() ? kNobody : press->second].push_back(touch);
+        byHandler[press == fingers_.end() ? kNoLayer : press->second].push_back(touch);
     }
-    size_t firstTaker = kNobody;
-    for (const auto &[known, own] : byTaker) {
-        const size_t taker = SendToOwner(fingers_, own.front()->id, event, operation, own, second);
-        if (own.front() == first.front()) firstTaker = taker;
+    size_t firstHandler = kNoLayer;
+    for (const auto &[known, own] : byHandler) {
+        const size_t handler = SendToOwner(fingers_, own.front()->id, event, operation, own, all);
+        if (own.front() == changed.front()) firstHandler = handler;
     }
-    return firstTaker;
+    return firstHandler;
 }
 
-void InputHandler2::OnTouchesBegan(const TouchList &first, const TouchList &second) {
-    if (second.size() == 1) singleTouch_ = second.front()->id;
-    const size_t taker = Offer("OnTouchesBegan", &ICustomUI::OnTouchesBegan, first, second);
-    for (const auto &touch : first) fingers_[touch->id] = taker;
-    if (second.size() == 1) SetPointerPositionBehind(taker, PositionOf(*second.front()));
+void InputHandler2::OnTouchesBegan(const TouchList &changed, const TouchList &all) {
+    if (all.size() == 1) singleTouch_ = all.front()->id;
+    const size_t handler = Offer("OnTouchesBegan", &ICustomUI::OnTouchesBegan, changed, all);
+    for (const auto &touch : changed) fingers_[touch->id] = handler;
+    if (all.size() == 1) SetPointerPositionAfter(handler, PositionOf(*all.front()));
 }
 
-void InputHandler2::OnTouchesMoved(const TouchList &first, const TouchList &second) {
-    const size_t taker = SendTouches("OnTouchesMoved", &ICustomUI::OnTouchesMoved, first, second);
-    if (IsSingleTouch(first)) SetPointerPositionBehind(taker, PositionOf(*first.front()));
-    SetPointerOwner(taker, &ICustomUI::OnTouchMoveLost, first, second);
+void InputHandler2::OnTouchesMoved(const TouchList &changed, const TouchList &all) {
+    const size_t handler = SendTouches("OnTouchesMoved", &ICustomUI::OnTouchesMoved, changed, all);
+    if (IsSingleTouch(changed)) SetPointerPositionAfter(handler, PositionOf(*changed.front()));
+    SetPointerOwner(handler, &ICustomUI::OnTouchMoveLost, changed, all);
 }
 
-void InputHandler2::OnTouchesEnded(const TouchList &first, const TouchList &second) {
-    if (IsSingleTouch(first)) singleTouch_.reset();
-    SendTouches("OnTouchesEnded", &ICustomUI::OnTouchesEnded, first, second);
-    for (const auto &touch : first) fingers_.erase(touch->id);
+void InputHandler2::OnTouchesEnded(const TouchList &changed, const TouchList &all) {
+    if (IsSingleTouch(changed)) singleTouch_.reset();
+    SendTouches("OnTouchesEnded", &ICustomUI::OnTouchesEnded, changed, all);
+    for (const auto &touch : changed) fingers_.erase(touch->id);
 }
 
-void InputHandler2::OnTouchesCancelled(const TouchList &first, const TouchList &second) {
+void InputHandler2::OnTouchesCancelled(const TouchList &changed, const TouchList &all) {
     singleTouch_.reset();
     fingers_.clear();
-    for (ICustomUI *ui : uis_) Ask(*ui, "OnTouchesCancelled", &ICustomUI::OnTouchesCancelled, first, second);
+    for (ICustomUI *ui : uis_) CallLayer(*ui, "OnTouchesCancelled", &ICustomUI::OnTouchesCancelled, changed, all);
 }
 
 // --- gestures and the virtual keyboard
@@ -226,11 +226,11 @@ void InputHandler2::OnGesture(const GesturePtr &event) { Offer("OnGesture", &ICu
 
 void InputHandler2::OnVirtualKeyboardShow(const KeyboardCorner &topLeft, const KeyboardCorner &bottomRight) {
     for (ICustomUI *ui : uis_)
-        Ask(*ui, "OnVirtualKeyboardShow", &ICustomUI::OnVirtualKeyboardShow, topLeft, bottomRight);
+        CallLayer(*ui, "OnVirtualKeyboardShow", &ICustomUI::OnVirtualKeyboardShow, topLeft, bottomRight);
 }
 
 void InputHandler2::OnVirtualKeyboardHide() {
-    for (ICustomUI *ui : uis_) Ask(*ui, "OnVirtualKeyboardHide", &ICustomUI::OnVirtualKeyboardHide);
+    for (ICustomUI *ui : uis_) CallLayer(*ui, "OnVirtualKeyboardHide", &ICustomUI::OnVirtualKeyboardHide);
 }
 
 } // namespace kivo::game

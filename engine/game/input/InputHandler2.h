@@ -46,10 +46,10 @@ public:
     void OnMouseDrag(int button, int modifiers, const Point &point) override;
     void OnMouseWheel(int modifiers, const Point &point, int delta) override;
 
-    void OnTouchesBegan(const TouchList &first, const TouchList &second) override;
-    void OnTouchesMoved(const TouchList &first, const TouchList &second) override;
-    void OnTouchesEnded(const TouchList &first, const TouchList &second) override;
-    void OnTouchesCancelled(const TouchList &first, const TouchList &second) override;
+    void OnTouchesBegan(const TouchList &changed, const TouchList &all) override;
+    void OnTouchesMoved(const TouchList &changed, const TouchList &all) override;
+    void OnTouchesEnded(const TouchList &changed, const TouchList &all) override;
+    void OnTouchesCancelled(const TouchList &changed, const TouchList &all) override;
 
     void OnGestureBegan(const GesturePtr &event) override;
     void OnGestureEnded(const GesturePtr &event) override;
@@ -60,8 +60,9 @@ public:
     void OnVirtualKeyboardHide() override;
 
 private:
-    static constexpr size_t kNobody = ~size_t{0};
-    using Presses = std::map<int, size_t>; // layer that took the last press of a key, button, or finger: see Offer
+    static constexpr size_t kNoLayer = ~size_t{0};
+    // The layer that has handled the last press of each key, button, or finger. See Offer.
+    using Presses = std::map<int, size_t>;
 
     template <class Operation, class... Arguments>
     size_t Offer(const char *event, Operation operation, const Arguments &...arguments);
@@ -69,18 +70,18 @@ private:
     size_t SendToOwner(const Presses &presses, int pressed, const char *event, Operation operation,
                        const Arguments &...arguments);
     template <class Operation>
-    size_t SendTouches(const char *event, Operation operation, const TouchList &first, const TouchList &second);
+    size_t SendTouches(const char *event, Operation operation, const TouchList &changed, const TouchList &all);
     template <class Operation, class... Arguments>
     void NotifyLayers(Operation operation, const Arguments &...arguments);
     template <class Operation, class... Arguments>
-    void SetPointerOwner(size_t taker, Operation lost, const Arguments &...arguments);
-    void SetPointerPositionBehind(size_t taker, const Point &point);
+    void SetPointerOwner(size_t handler, Operation lost, const Arguments &...arguments);
+    void SetPointerPositionAfter(size_t handler, const Point &point);
     bool IsSingleTouch(const TouchList &touches) const;
 
     std::vector<ICustomUI *> uis_;
     Presses keys_, buttons_, fingers_;
     int heldButtons_ = 0;            // bits of MouseButton
-    size_t pointerOwner_ = kNobody;  // index of the layer that had the last drag or touch move
+    size_t pointerOwner_ = kNoLayer; // index of the layer that had the last drag or touch move
     std::optional<int> singleTouch_; // the id of the finger that came down alone
 };
 
