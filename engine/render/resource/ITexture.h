@@ -61,7 +61,7 @@ struct LockedPixels {
     int32_t pitch = 0; // bytes from row to row
     int32_t width = 0; // of the locked part
     int32_t height = 0;
-    uint32_t picture = 0; // changes when the texture is reloaded
+    uint32_t revision = 0; // increases when the texture is reloaded
 };
 
 inline constexpr math3d::Rect kWholeTexture{0, 0, 1, 1};

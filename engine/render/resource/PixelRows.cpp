@@ -18,13 +18,13 @@ std::shared_ptr<image::SurfaceDataBitmap> CopyPixels(const image::SurfaceData &f
     return copy;
 }
 
-bool WritePixels(ITexture &texture, std::shared_ptr<image::SurfaceData> pixels, std::optional<uint32_t> picture) {
+bool WritePixels(ITexture &texture, std::shared_ptr<image::SurfaceData> pixels, std::optional<uint32_t> revision) {
     if (texture.GetFormat() != pixels->GetPixelFormat()) pixels = pixels->Convert(texture.GetFormat());
     LockedPixels locked;
     if (!pixels || !texture.Lock(locked, false)) return false;
     // The main thread may have reloaded the texture in another size.
     const size_t rowSize = std::min(pixels->GetWidth(), uint32_t(locked.width)) * size_t(texture.GetBitsPerPixel()) / 8;
-    const uint32_t rows = picture.value_or(locked.picture) == locked.picture ? uint32_t(locked.height) : 0;
+    const uint32_t rows = revision.value_or(locked.revision) == locked.revision ? uint32_t(locked.height) : 0;
     for (uint32_t y = 0; y < std::min(pixels->GetHeight(), rows); ++y)
         std::memcpy(locked.data + ptrdiff_t(y) * locked.pitch, pixels->GetData() + size_t(y) * pixels->GetPitch(),
                     rowSize);

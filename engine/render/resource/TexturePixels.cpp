@@ -61,7 +61,7 @@ bool TexturePixels::Lock(LockedPixels &out, bool read, Subresource subresource, 
            .pitch = int32_t(pixels.GetPitch()),
            .width = rect.right - rect.left,
            .height = rect.bottom - rect.top,
-           .picture = picture_};
+           .revision = revision_};
     return true;
 }
 
@@ -110,7 +110,7 @@ void TexturePixels::AddMipmaps(int32_t face, int32_t levelCount, std::vector<Cha
 
 void TexturePixels::DropAll() {
     std::lock_guard lock(mutex_);
-    ++picture_;
+    ++revision_;
     for (auto &[subresource, level] : levels_) level.Replace(nullptr);
 }
 

@@ -65,7 +65,7 @@ private:
     void AddMipmaps(int32_t face, int32_t levelCount, std::vector<Change> &changes);
 
     std::mutex mutex_;
-    uint32_t picture_ = 0;
+    uint32_t revision_ = 0;
     std::map<Subresource, Level> levels_;
 };
 

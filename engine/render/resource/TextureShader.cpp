@@ -35,14 +35,14 @@ SurfaceDataPtr View(const LockedPixels &pixels, image::PixelFormat format) {
 }
 
 // Copies the largest level, in the format that stages use. Logs an error and returns null if there are no pixels.
-SurfaceDataPtr ReadPixels(ITexture &texture, uint32_t *picture = nullptr) {
+SurfaceDataPtr ReadPixels(ITexture &texture, uint32_t *revision = nullptr) {
     LockedPixels locked;
     SurfaceDataPtr copy;
     if (texture.Lock(locked, true)) {
         const SurfaceDataPtr pixels = View(locked, texture.GetFormat());
         const bool isRight = texture.GetFormat() == kStageFormat;
         copy = isRight ? CopyPixels(*pixels, {0, 0, locked.width, locked.height}) : pixels->Convert(kStageFormat);
-        if (picture) *picture = locked.picture;
+        if (revision) *revision = locked.revision;
         texture.Unlock();
     }
     if (!copy)
@@ -74,11 +74,11 @@ bool ShaderData::Run() {
         common::LogError("Target texture is NULL");
         return false;
     }
-    uint32_t picture = 0;
-    const SurfaceDataPtr pixels = ReadPixels(*target, &picture);
+    uint32_t revision = 0;
+    const SurfaceDataPtr pixels = ReadPixels(*target, &revision);
     if (!pixels) return false;
     for (const TextureStage &stage : stages) Run(stage, *pixels);
-    return WritePixels(*target, pixels, picture);
+    return WritePixels(*target, pixels, revision);
 }
 
 void ShaderData::Run(const TextureStage &stage, SurfaceData &pixels) {
