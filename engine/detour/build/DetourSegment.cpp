@@ -78,7 +78,7 @@ bool DetourSegment::BuildTiles(const std::string &meshName, const RecastConfig &
     BuiltTiles &built = built_[meshName] = {size, region, gathering_};
     for (const Cell cell : *cells) {
         const NavBuildInput input = {geometry_, *chunks_};
-        const uint64_t source = built.sources[cell] = GetTileSource(input, cell, config);
+        const uint64_t source = built.sources[cell] = GetTileInputHash(input, cell, config);
         if (known && known->IsBuiltFrom(cell, source)) continue;
         NavBuildResults results;
         if (std::optional<TileData> tile = buildNavigation(input, results, cell, config))

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/detour/mesh/Places.h"
+#include "engine/detour/mesh/TileCells.h"
 
 #include <array>
 #include <span>

@@ -51,7 +51,9 @@ uint64_t GetNumber(const NavGeometry &geometry, const TriangleIndices &triangle)
     return number;
 }
 
-int GetWalkableRadius(const RecastConfig &config) { return Cell::Cut(std::ceil(config.AgentRadius / config.CellSize)); }
+int GetWalkableRadius(const RecastConfig &config) {
+    return Cell::Clamp(std::ceil(config.AgentRadius / config.CellSize));
+}
 int GetBorderSize(const RecastConfig &config) { return GetWalkableRadius(config) + 3; }
 
 // Runs the steps of the Recast library in order. Each returns whether there is anything to continue with.
@@ -144,7 +146,7 @@ private:
     bool MakePolygons() {
         if (!Allocate(out_.contours, rcAllocContourSet(), "cset")) return false;
         if (!rcBuildContours(&context_, *out_.compact, config_.EdgeMaxError,
-                             Cell::Cut(config_.EdgeMaxLen / config_.CellSize), *out_.contours))
+                             Cell::Clamp(config_.EdgeMaxLen / config_.CellSize), *out_.contours))
             return Fail("Could not create contours.");
         if (out_.contours->nconts == 0 || !Allocate(out_.polys, rcAllocPolyMesh(), "pmesh")) return false;
         if (!rcBuildPolyMesh(&context_, *out_.contours, config_.VertsPerPoly, *out_.polys))
@@ -246,7 +248,7 @@ AABB GetTileColumn(Cell cell, const RecastConfig &config) {
                       {float(cell.x + 1) * size + border, kMaxCoordinate, float(cell.y + 1) * size + border});
 }
 
-uint64_t GetTileSource(const NavBuildInput &input, Cell cell, const RecastConfig &config) {
+uint64_t GetTileInputHash(const NavBuildInput &input, Cell cell, const RecastConfig &config) {
     const AABB column = GetTileColumn(cell, config);
     const NavGeometry &geometry = input.geometry;
     uint64_t source = 0;

@@ -38,12 +38,14 @@ constexpr uint16_t GetAreaFlag(uint8_t area) { return uint16_t(1u << (area & 31)
 
 // Logs an error and returns false if the Recast library cannot handle the settings.
 bool CanBuildWith(const RecastConfig &config);
+// Returns how far outside its square a tile is affected by triangles, in world units.
 float GetTileBorder(const RecastConfig &config);
 // Returns the space that affects a tile: its square with that border, at any height.
 AABB GetTileColumn(Cell cell, const RecastConfig &config);
 
-// Returns a hash of all input that affects the tile, see BuiltTiles. The order of the triangles does not matter.
-uint64_t GetTileSource(const NavBuildInput &input, Cell cell, const RecastConfig &config);
+// Returns a hash of all input that affects the tile, to find out whether the tile must be built again. The order of the
+// triangles does not matter.
+uint64_t GetTileInputHash(const NavBuildInput &input, Cell cell, const RecastConfig &config);
 // Requires settings that pass CanBuildWith. Returns nothing if there is no walkable ground, or after an error, which is
 // logged.
 std::optional<TileData> buildNavigation(const NavBuildInput &input, NavBuildResults &results, Cell cell,

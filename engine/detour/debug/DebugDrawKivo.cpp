@@ -9,24 +9,24 @@ namespace kivo::detour {
 
 using common::g_interfaces;
 
-// --- Sketch
+// --- PrimitiveBatch
 
-void Sketch::Release::operator()(render::IPrimitives *primitives) const {
+void PrimitiveBatch::Release::operator()(render::IPrimitives *primitives) const {
     if (g_interfaces.renderer) g_interfaces.renderer->ReleasePrimitives(primitives);
 }
 
-void Sketch::Add(std::initializer_list<Vector3> corners, uint32_t color) {
+void PrimitiveBatch::Add(std::initializer_list<Vector3> corners, uint32_t color) {
     for (const Vector3 &corner : corners) vertices_.push_back({corner, color});
     isChanged_ = true;
 }
 
-void Sketch::Clear() {
+void PrimitiveBatch::Clear() {
     vertices_ = std::vector<Vertex>();
     primitives_.reset();
     isChanged_ = false;
 }
 
-void Sketch::Upload() {
+void PrimitiveBatch::Upload() {
     render::IRenderer &renderer = *g_interfaces.renderer;
     primitives_.reset(renderer.CreatePrimitives(kind_, render::MaskPosition | render::MaskColor));
     if (!primitives_ || !primitives_->Create(-1, int32_t(vertices_.size()))) return primitives_.reset();
@@ -39,11 +39,11 @@ void Sketch::Upload() {
     primitives_->SetColor(uint32_t(alpha_) << 24 | 0xFFFFFF);
     primitives_->SetBlendState({.enable = true});
     primitives_->SetDepthState({.write = false});
-    primitives_->SetRasterState({.cullMode = showsBacks_ ? fx::CullNone : fx::CullBack});
+    primitives_->SetRasterState({.cullMode = isTwoSided_ ? fx::CullNone : fx::CullBack});
     primitives_->GetRenderContext()->SetDepthBias(-0.001f);
 }
 
-void Sketch::Render() {
+void PrimitiveBatch::Render() {
     if (std::exchange(isChanged_, false)) Upload();
     if (primitives_) primitives_->Render();
 }
@@ -51,7 +51,7 @@ void Sketch::Render() {
 // --- DebugDrawKivo
 
 void DebugDrawKivo::Clear() {
-    for (Sketch *sketch : {&triangles_, &lines_, &quads_, &points_}) sketch->Clear();
+    for (PrimitiveBatch *sketch : {&triangles_, &lines_, &quads_, &points_}) sketch->Clear();
 }
 
 void DebugDrawKivo::Render() {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/detour/mesh/Places.h"
+#include "engine/detour/mesh/TileCells.h"
 #include "engine/render/geometry/IPrimitives.h"
 
 #include <DebugDraw.h>
@@ -10,11 +10,12 @@
 
 namespace kivo::detour {
 
-// Blended lines or triangles, each with a single color, slightly in front of what they lie on. Main thread only.
-class Sketch {
+// Lines or triangles for debugging, each with a single color. They are blended, and drawn slightly in front of the
+// surface on which they lie. Main thread only.
+class PrimitiveBatch {
 public:
-    Sketch(render::PrimitiveKind kind, bool showsBacks, uint8_t alpha = 255)
-        : kind_(kind), showsBacks_(showsBacks), alpha_(alpha) {}
+    PrimitiveBatch(render::PrimitiveKind kind, bool isTwoSided, uint8_t alpha = 255)
+        : kind_(kind), isTwoSided_(isTwoSided), alpha_(alpha) {}
 
     // Adds the corners of one or more whole primitives. The color is 0xAARRGGBB.
     void Add(std::initializer_list<Vector3> corners, uint32_t color);
@@ -34,15 +35,16 @@ private:
     void Upload();
 
     const render::PrimitiveKind kind_;
-    const bool showsBacks_;
+    const bool isTwoSided_;
     const uint8_t alpha_;
     std::vector<Vertex> vertices_;
     bool isChanged_ = false;
     std::unique_ptr<render::IPrimitives, Release> primitives_;
 };
 
-// Receives the debug drawing of the Recast and Detour libraries, and keeps it until it is cleared. Colors have red in
-// the low byte; green and blue are swapped on screen. Widths, sizes, textures, and the depth mask are ignored.
+// Receives the debug drawing of the Recast and Detour libraries, and keeps it until it is cleared. Red is
+// the low byte of a color, and green and blue are swapped on the screen. Widths, sizes, textures, and the depth mask
+// are ignored.
 class DebugDrawKivo final : public duDebugDraw {
 public:
     bool hidesLinesAndPoints = false;
@@ -68,8 +70,8 @@ public:
 private:
     using Kind = render::PrimitiveKind;
 
-    Sketch triangles_{Kind::TriangleList, false}, lines_{Kind::LineList, true};
-    Sketch quads_{Kind::TriangleList, true, 0x80}, points_{Kind::TriangleList, true, 0x80};
+    PrimitiveBatch triangles_{Kind::TriangleList, false}, lines_{Kind::LineList, true};
+    PrimitiveBatch quads_{Kind::TriangleList, true, 0x80}, points_{Kind::TriangleList, true, 0x80};
     // The current, incomplete primitive. It has the color of its first corner.
     duDebugDrawPrimitives kind_ = DU_DRAW_POINTS;
     Vector3 corners_[4];

@@ -32,7 +32,7 @@ void DrawVolume(DebugDrawKivo &draw, const ConvexVolume &volume) {
     }
 }
 
-void AddBox(Sketch &lines, const Vector3 &center, const Vector3 &half) {
+void AddBox(PrimitiveBatch &lines, const Vector3 &center, const Vector3 &half) {
     const auto corner = [&](int bits) {
         return center + Vector3{bits & 1 ? half.x : -half.x, bits & 2 ? half.y : -half.y, bits & 4 ? half.z : -half.z};
     };
@@ -65,7 +65,7 @@ void DetourDebugRenderer::DrawTiles(const DetourMesh &mesh, std::span<const Cell
 }
 
 void DetourDebugRenderer::ShowPath(const DetourMesh &mesh) {
-    for (Sketch *sketch : {&boxes_, &ribbon_, &marks_}) sketch->Clear();
+    for (PrimitiveBatch *sketch : {&boxes_, &ribbon_, &marks_}) sketch->Clear();
     const DetourMesh::Path &path = mesh.GetLastPath();
     const Vector3 &pick = mesh.GetDetourConfig().PickExtension;
     for (const Vector3 &end : {path.start, path.end}) AddBox(boxes_, end, {2 * pick.x, pick.y, 2 * pick.z});
@@ -85,12 +85,12 @@ void DetourDebugRenderer::ShowPath(const DetourMesh &mesh) {
 
 void DetourDebugRenderer::Render() {
     draw_.Render();
-    for (Sketch *sketch : {&ribbon_, &marks_, &boxes_}) sketch->Render();
+    for (PrimitiveBatch *sketch : {&ribbon_, &marks_, &boxes_}) sketch->Render();
 }
 
 void DetourDebugRenderer::Clear() {
     draw_.Clear();
-    for (Sketch *sketch : {&boxes_, &ribbon_, &marks_}) sketch->Clear();
+    for (PrimitiveBatch *sketch : {&boxes_, &ribbon_, &marks_}) sketch->Clear();
 }
 
 } // namespace kivo::detour

@@ -26,8 +26,9 @@ public:
 
 private:
     DebugDrawKivo draw_;
-    Sketch boxes_{render::PrimitiveKind::LineList, true};
-    Sketch ribbon_{render::PrimitiveKind::TriangleList, true}, marks_{render::PrimitiveKind::TriangleList, true};
+    PrimitiveBatch boxes_{render::PrimitiveKind::LineList, true};
+    PrimitiveBatch ribbon_{render::PrimitiveKind::TriangleList, true},
+        marks_{render::PrimitiveKind::TriangleList, true};
 };
 
 } // namespace kivo::detour

@@ -110,9 +110,9 @@ std::optional<Vector3> DetourMesh::FindRandomReachablePoint(const Vector3 &posit
 }
 
 std::vector<dtPolyRef> DetourMesh::QueryPolys(const Vector3 &min, const Vector3 &max, uint16_t flags,
-                                              size_t most) const {
+                                              size_t maxCount) const {
     const Vector3 origin = GetOrigin();
-    return IsReady() ? query_->QueryPolys(min - origin, max - origin, flags, most) : std::vector<dtPolyRef>();
+    return IsReady() ? query_->QueryPolys(min - origin, max - origin, flags, maxCount) : std::vector<dtPolyRef>();
 }
 
 // --- Polygons

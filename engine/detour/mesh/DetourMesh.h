@@ -51,7 +51,7 @@ public:
     std::optional<Vector3> HitByRay(const Vector3 &start, const Vector3 &end, float reach) const;
     std::optional<float> GetHeight(float x, float z) const;
     std::optional<Vector3> FindRandomReachablePoint(const Vector3 &position) const;
-    std::vector<dtPolyRef> QueryPolys(const Vector3 &min, const Vector3 &max, uint16_t flags, size_t most) const;
+    std::vector<dtPolyRef> QueryPolys(const Vector3 &min, const Vector3 &max, uint16_t flags, size_t maxCount) const;
     const Path &GetLastPath() const { return path_; }
 
     // --- Polygons. For an invalid reference, these return false or nothing

@@ -1,7 +1,7 @@
 #include "engine/detour/mesh/NavConfig.h"
 
 #include "engine/common/log/LogPrint.h"
-#include "engine/detour/mesh/Places.h"
+#include "engine/detour/mesh/TileCells.h"
 #include "engine/utils/xml/XmlFields.h"
 
 namespace kivo::detour {

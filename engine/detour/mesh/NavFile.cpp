@@ -3,7 +3,7 @@
 #include "engine/common/ByteReader.h"
 #include "engine/common/ByteWriter.h"
 #include "engine/common/log/LogPrint.h"
-#include "engine/detour/mesh/Places.h"
+#include "engine/detour/mesh/TileCells.h"
 #include "engine/framework/Path.h"
 #include "engine/utils/xml/XmlDoc.h"
 

@@ -45,7 +45,7 @@ void NavQuery::Configure(const DetourConfig &config) {
 
 // Whether the Detour library can search a box of this size. It visits every cell under the box, however few of them
 // have a tile. It even does so for a large box whose size is negative, because the index of the first cell overflows.
-bool NavQuery::IsSmall(const Vector3 &half) const {
+bool NavQuery::CanSearchBox(const Vector3 &half) const {
     constexpr float kMaxCells = 8;
     const dtNavMeshParams &params = *tiles_.GetMesh().getParams();
     return std::abs(half.x) <= kMaxCells * params.tileWidth && std::abs(half.z) <= kMaxCells * params.tileHeight;
@@ -61,7 +61,7 @@ void NavQuery::ForEachPoly(const Vector3 &center, const Vector3 &half, const dtQ
         Visit &visit;
         const dtMeshTile *only = nullptr;
     } visitor(visit);
-    if (IsSmall(half)) return void(query_.queryPolygons(&center.x, &half.x, &filter, &visitor));
+    if (CanSearchBox(half)) return void(query_.queryPolygons(&center.x, &half.x, &filter, &visitor));
 
     const dtNavMeshParams &params = *tiles_.GetMesh().getParams();
     for (const TileSet::Entry &entry : tiles_.GetTiles()) {
@@ -76,7 +76,8 @@ void NavQuery::ForEachPoly(const Vector3 &center, const Vector3 &half, const dtQ
     }
 }
 
-std::vector<dtPolyRef> NavQuery::QueryPolys(const Vector3 &min, const Vector3 &max, uint16_t flags, size_t most) const {
+std::vector<dtPolyRef> NavQuery::QueryPolys(const Vector3 &min, const Vector3 &max, uint16_t flags,
+                                            size_t maxCount) const {
     std::vector<dtPolyRef> found;
     if (!IsFinite(min) || !IsFinite(max)) return found;
     dtQueryFilter filter;
@@ -91,7 +92,7 @@ std::vector<dtPolyRef> NavQuery::QueryPolys(const Vector3 &min, const Vector3 &m
     if (low.x > high.x || low.y > high.y || low.z > high.z) return found;
     ForEachPoly((low + high) / 2, (high - low) / 2, filter,
                 [&](dtPolyRef reference, const dtMeshTile &, const dtPoly &) {
-                    if (found.size() < most) found.push_back(reference);
+                    if (found.size() < maxCount) found.push_back(reference);
                 });
     return found;
 }
@@ -107,7 +108,7 @@ Vector3 NavQuery::GetClosest(dtPolyRef poly, const Vector3 &point) const {
 NavQuery::Nearest NavQuery::FindNearest(const Vector3 &center, const Vector3 &half, const dtQueryFilter &filter) const {
     Nearest nearest;
     if (!IsWithinLimits(center) || !IsFinite(half)) return nearest;
-    if (IsSmall(half)) {
+    if (CanSearchBox(half)) {
         query_.findNearestPoly(&center.x, &half.x, &filter, &nearest.poly, &nearest.point.x);
         return nearest;
     }
@@ -196,7 +197,7 @@ size_t NavQuery::FindPath(const Vector3 &start, const Vector3 &end, std::span<Ve
     return size_t(count);
 }
 
-dtPolyRef NavQuery::FindBehind(const dtMeshTile &tile, const dtPoly &poly, int edge, const Vector3 &point) const {
+dtPolyRef NavQuery::FindNeighbor(const dtMeshTile &tile, const dtPoly &poly, int edge, const Vector3 &point) const {
     for (unsigned i = poly.firstLink; i != DT_NULL_LINK; i = tile.links[i].next) {
         const dtLink &link = tile.links[i];
         if (link.edge != edge || !query_.isValidPolyRef(link.ref, &filter_)) continue;
@@ -229,7 +230,7 @@ std::optional<NavQuery::RayHit> NavQuery::Raycast(const Vector3 &start, const Ve
             break;
         if (exitEdge < 0) return RayHit{end};
         hit.point = start + (end - start) * exit;
-        last = std::exchange(next, FindBehind(*tile, *poly, exitEdge, hit.point));
+        last = std::exchange(next, FindNeighbor(*tile, *poly, exitEdge, hit.point));
         const Vector3 wall = corners[(exitEdge + 1) % poly->vertCount] - corners[exitEdge];
         if (!next) hit.normal = Vector3{wall.z, 0, -wall.x}.Normalized();
     }

@@ -48,7 +48,7 @@ bool TileStream::IsCovered(Cell cell) const {
 
 void TileStream::UpdateViewer(uint32_t id, const Vector3 &position, float range) {
     const Cell cell = Cell::At(position, tileSize_);
-    const int radius = Cell::Cut(std::ceil(range / tileSize_));
+    const int radius = Cell::Clamp(std::ceil(range / tileSize_));
     const CellRange square = IsWithinLimits(position)
                                  ? CellRange{{cell.x - radius, cell.y - radius}, {cell.x + radius, cell.y + radius}}
                                  : CellRange();

@@ -30,9 +30,9 @@ struct Cell {
 
     auto operator<=>(const Cell &) const = default;
     // Converts a whole number and limits it to this range. Returns 0 for NaN.
-    static int Cut(float whole) { return common::TruncateWithin(whole, -kMaxCoordinate, kMaxCoordinate); }
+    static int Clamp(float whole) { return common::TruncateWithin(whole, -kMaxCoordinate, kMaxCoordinate); }
     static Cell At(const Vector3 &position, float tileSize) {
-        return {Cut(std::floor(position.x / tileSize)), Cut(std::floor(position.z / tileSize))};
+        return {Clamp(std::floor(position.x / tileSize)), Clamp(std::floor(position.z / tileSize))};
     }
 };
 
@@ -44,7 +44,7 @@ struct CellRange {
     // Returns the cells that the box overlaps. Cells that it only touches with its upper sides are not included.
     static CellRange Under(const Vector3 &min, const Vector3 &max, float tileSize) {
         return {Cell::At(min, tileSize),
-                {Cell::Cut(std::ceil(max.x / tileSize)) - 1, Cell::Cut(std::ceil(max.z / tileSize)) - 1}};
+                {Cell::Clamp(std::ceil(max.x / tileSize)) - 1, Cell::Clamp(std::ceil(max.z / tileSize)) - 1}};
     }
     bool Contains(Cell cell) const {
         return cell.x >= first.x && cell.x <= last.x && cell.y >= first.y && cell.y <= last.y;
