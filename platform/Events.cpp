@@ -266,7 +266,7 @@ void PostEvent(const SDL_Event &event, bool isBehindBox) {
         if (event.type == SDL_MOUSEBUTTONUP) s_missedReleases &= ~SDL_BUTTON(event.button.button); // SDL is right again
         return;
     }
-    if (dialog::Dialog::Offer(event)) return;
+    if (dialog::Dialog::HandleSdlEvent(event)) return;
     WindowRecord *record = FindWindowById(event.window.windowID); // at the same offset in all types below
     if (!record) {
         // Post the release of a key even if its window is gone, or the key would still count as held.

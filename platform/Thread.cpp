@@ -38,7 +38,7 @@ void *RunThread(void *parameter) {
 
 ThreadHandle StartThread(ThreadEntry entry, void *argument, size_t stackSize, uint32_t *id) {
     auto start = std::make_unique<ThreadStart>(entry, argument);
-    std::future<uint32_t> told = start->id.get_future();
+    std::future<uint32_t> idFuture = start->id.get_future();
 
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
@@ -49,7 +49,7 @@ ThreadHandle StartThread(ThreadEntry entry, void *argument, size_t stackSize, ui
     if (error) return 0;
 
     start.release(); // now owned by the new thread
-    if (id) *id = told.get();
+    if (id) *id = idFuture.get();
     return ThreadHandle(thread);
 }
 

@@ -74,7 +74,8 @@ bool UnregisterWindowClass(const std::string &name);
 // refuses, BeforeCreate returns 0 or Create returns -1.
 WindowHandle CreateWindow(const std::string &className, const std::string &title, uint32_t windowStyle,
                           const Rect &client);
-// Sends message::Destroy before it returns.
+// Sends message::Destroy before it returns. Like all functions with a window that return bool, returns false if there
+// is no such window.
 bool DestroyWindow(WindowHandle window);
 bool IsWindow(WindowHandle window);
 
@@ -89,7 +90,8 @@ bool SetWindowTitle(WindowHandle window, const std::string &title);
 std::string GetWindowTitle(WindowHandle window);
 bool MoveWindow(WindowHandle window, Point position);
 bool ResizeWindow(WindowHandle window, Size size);
-// Sends message::GetSizeLimits to the window, and applies the limits to how the user may resize it.
+// Call when the window's size limits have changed. Sends message::GetSizeLimits to the window, and limits the sizes
+// that the user can choose.
 void UpdateSizeLimits(WindowHandle window);
 // Asks for the user's attention until the window has the keyboard.
 void FlashWindow(WindowHandle window);
@@ -98,8 +100,8 @@ bool SetFullScreen(WindowHandle window, bool on);
 
 // Size 0 x 0 when there is no such window.
 Size GetClientSize(WindowHandle window);
-Rect GetClientRect(WindowHandle window); // on the screen
-uint32_t GetWindowStyle(WindowHandle window);
+Rect GetClientRect(WindowHandle window);      // on the screen
+uint32_t GetWindowStyle(WindowHandle window); // with the current state of Visible, Minimize, and Maximize
 // The window with the keyboard focus; 0 if it belongs to another program.
 WindowHandle GetActiveWindow();
 
@@ -108,7 +110,7 @@ Size GetScreenSize();
 // Returns the position at which a client area of this size is centered on the first screen. With several screens, the
 // first one need not begin at 0, 0.
 Point CenterOnScreen(Size size);
-// Dots per inch of the window's screen, horizontally and vertically.
+// Dots per inch of the window's screen, horizontally and vertically. 96 x 96 if the screen does not report them.
 Size GetWindowDpi(WindowHandle window);
 
 } // namespace platform

@@ -374,7 +374,7 @@ bool Dialog::HandleEvent(const SDL_Event &event) {
     }
 }
 
-bool Dialog::Offer(const SDL_Event &event) {
+bool Dialog::HandleSdlEvent(const SDL_Event &event) {
     if (event.type == SDL_KEYDOWN || event.type == SDL_KEYUP) s_modifiers = event.key.keysym.mod;
     const auto found = s_open.find(event.window.windowID);
     if (!IsForDialog(event, found != s_open.end())) return false;

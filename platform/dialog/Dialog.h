@@ -72,8 +72,9 @@ public:
     std::function<void(Size)> onResize;        // new size of its own window, or of the owner's
     std::function<void(int notchesUp)> onZoom; // the wheel with Ctrl held
 
-    // For PumpEvents only. Offer returns true if the event was for a dialog. Call UpdateAll after the last event.
-    static bool Offer(const SDL_Event &event);
+    // For PumpEvents only. HandleSdlEvent returns true if the event was for a dialog. Call UpdateAll after the last
+    // event.
+    static bool HandleSdlEvent(const SDL_Event &event);
     static void UpdateAll();
 
 private:

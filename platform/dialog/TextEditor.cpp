@@ -53,9 +53,9 @@ namespace platform::dialog {
 
 namespace {
 
-Characters Split(std::string_view text, size_t most) {
+Characters Split(std::string_view text, size_t maxCount) {
     Characters characters;
-    while (!text.empty() && characters.size() < most) {
+    while (!text.empty() && characters.size() < maxCount) {
         const std::string_view before = text;
         TakeUtf8Character(text);
         char32_t packed = 0;
@@ -99,7 +99,7 @@ size_t TextEditor::ByteOf(int character) const {
     return bytes;
 }
 
-void TextEditor::Spell() {
+void TextEditor::UpdateText() {
     stb_textedit_clamp(&state_->characters, state_.get());
     text_.clear();
     for (char32_t packed : state_->characters)
@@ -117,7 +117,7 @@ void TextEditor::SetText(std::string_view text) {
     stb_textedit_initialize_state(state_.get(), true);
     state_->characters = Split(text, limit);
     state_->cursor = int(state_->characters.size());
-    Spell();
+    UpdateText();
 }
 
 void TextEditor::Type(std::string_view text) {
@@ -125,7 +125,7 @@ void TextEditor::Type(std::string_view text) {
     const Characters typed = Split(text, limit - std::min(kept, limit));
     if (typed.empty()) return;
     stb_textedit_paste(&state_->characters, state_.get(), typed.data(), int(typed.size()));
-    Spell();
+    UpdateText();
 }
 
 void TextEditor::Press(Key key, bool shift) {
@@ -139,7 +139,7 @@ void TextEditor::Press(Key key, bool shift) {
         shift = false;
     }
     stb_textedit_key(&state_->characters, state_.get(), int(key) | (shift ? kShift : 0));
-    Spell();
+    UpdateText();
 }
 
 void TextEditor::MoveCaret(size_t byte, bool extendsSelection) {

@@ -41,7 +41,7 @@ public:
 private:
     struct State;
     size_t ByteOf(int character) const;
-    void Spell();
+    void UpdateText();
 
     std::unique_ptr<State> state_;
     std::string text_; // the characters of state_ as UTF-8

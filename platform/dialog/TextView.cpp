@@ -61,7 +61,9 @@ TextView::Extent TextView::GetExtent(Axis axis) const {
     return {int(lineStarts_.size()), std::max(height / style_.font.GetLineHeight(), 1)};
 }
 
-void TextView::ScrollTo(Axis axis, int position) { scrolled_[axis] = std::clamp(position, 0, GetExtent(axis).Spare()); }
+void TextView::ScrollTo(Axis axis, int position) {
+    scrolled_[axis] = std::clamp(position, 0, GetExtent(axis).GetScrollRange());
+}
 
 Rect TextView::GetTrack(Axis axis) const {
     if (axis == Across) return {area.left, area.bottom - kBarWidth, area.right - kBarWidth, area.bottom};
@@ -71,11 +73,11 @@ Rect TextView::GetTrack(Axis axis) const {
 // Empty if everything is visible.
 Rect TextView::GetThumb(Axis axis) const {
     const Extent extent = GetExtent(axis);
-    if (!extent.Spare()) return {};
+    if (!extent.GetScrollRange()) return {};
     Rect thumb = GetTrack(axis);
     int &begin = axis == Across ? thumb.left : thumb.top, &end = axis == Across ? thumb.right : thumb.bottom;
     const int64_t track = end - begin, length = std::max<int64_t>(track * extent.seen / extent.whole, kMinThumbSize);
-    begin += int((track - length) * GetScrolled(axis) / extent.Spare());
+    begin += int((track - length) * GetScrolled(axis) / extent.GetScrollRange());
     end = begin + int(length);
     return thumb;
 }
@@ -127,7 +129,7 @@ void TextView::OnDrag(Point position) {
     const int play = axis == Across ? track.right - track.left - (thumb.right - thumb.left)
                                     : track.bottom - track.top - (thumb.bottom - thumb.top);
     const int moved = (axis == Across ? position.x - track.left : position.y - track.top) - grip_;
-    if (play > 0) ScrollTo(axis, int(int64_t(std::clamp(moved, 0, play)) * GetExtent(axis).Spare() / play));
+    if (play > 0) ScrollTo(axis, int(int64_t(std::clamp(moved, 0, play)) * GetExtent(axis).GetScrollRange() / play));
 }
 
 void TextView::OnWheel(int notchesUp) { ScrollBy(Down, -notchesUp * kLinesPerNotch); }

@@ -32,10 +32,10 @@ private:
     enum Axis { Across, Down };
     struct Extent {
         int whole, seen;
-        int Spare() const { return std::max(whole - seen, 0); }
+        int GetScrollRange() const { return std::max(whole - seen, 0); }
     };
     Extent GetExtent(Axis axis) const;
-    int GetScrolled(Axis axis) const { return std::min(scrolled_[axis], GetExtent(axis).Spare()); }
+    int GetScrolled(Axis axis) const { return std::min(scrolled_[axis], GetExtent(axis).GetScrollRange()); }
     void ScrollTo(Axis axis, int position);
     void ScrollBy(Axis axis, int distance) { ScrollTo(axis, GetScrolled(axis) + distance); }
     Rect GetTrack(Axis axis) const;

@@ -45,11 +45,11 @@ void Button::Paint(Canvas &canvas, Attention attention) const {
                     enabled ? theme::kText : theme::kDisabled);
 }
 
-int List::CountShown() const { return (area.bottom - area.top - kPadding) / kRowHeight; }
+int List::CountVisibleRows() const { return (area.bottom - area.top - kPadding) / kRowHeight; }
 
 void List::Paint(Canvas &canvas, Attention attention) const {
     FillFramed(canvas, area, theme::kField, attention.focused ? theme::kAccent : theme::kBorder);
-    const int count = int(lines_.size()), shown = std::min(CountShown(), count), top = area.top + kPadding / 2;
+    const int count = int(lines_.size()), shown = std::min(CountVisibleRows(), count), top = area.top + kPadding / 2;
     if (shown < count) {
         const int height = shown * kRowHeight, thumb = std::max(height * shown / count, kRowHeight);
         const int y = top + (height - thumb) * first_ / (count - shown);
@@ -72,7 +72,7 @@ void List::SetLines(std::vector<std::string> lines) {
 void List::Select(int line) {
     if (line < 0 || line >= int(lines_.size())) return;
     selected_ = line;
-    first_ = std::clamp(first_, line - CountShown() + 1, line);
+    first_ = std::clamp(first_, line - CountVisibleRows() + 1, line);
     if (onSelect) onSelect(lines_[size_t(line)]);
 }
 
@@ -87,12 +87,12 @@ void List::Activate() {
 }
 
 void List::OnWheel(int notchesUp) {
-    first_ = std::clamp(first_ - notchesUp * kRowsPerNotch, 0, std::max(int(lines_.size()) - CountShown(), 0));
+    first_ = std::clamp(first_ - notchesUp * kRowsPerNotch, 0, std::max(int(lines_.size()) - CountVisibleRows(), 0));
 }
 
 void List::OnKey(Key key, bool) {
-    if (key == Key::PageUp) Select(std::max(selected_ - CountShown(), 0));
-    if (key == Key::PageDown) Select(std::min(selected_ + CountShown(), int(lines_.size()) - 1));
+    if (key == Key::PageUp) Select(std::max(selected_ - CountVisibleRows(), 0));
+    if (key == Key::PageDown) Select(std::min(selected_ + CountVisibleRows(), int(lines_.size()) - 1));
     if (key == Key::Up) Select(selected_ - 1);
     if (key == Key::Down) Select(selected_ + 1);
     if (key == Key::Home) Select(0);

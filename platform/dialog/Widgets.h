@@ -125,7 +125,7 @@ public:
     std::function<void()> onDoubleClick; // may close the dialog
 
 private:
-    int CountShown() const;
+    int CountVisibleRows() const;
     void Select(int line);
 
     std::vector<std::string> lines_;

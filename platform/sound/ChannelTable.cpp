@@ -36,7 +36,7 @@ void ChannelTable::Open() {
     ApplyFrameChanges();
 }
 
-void ChannelTable::Refuse() {
+void ChannelTable::OnMixerFailed() {
     std::lock_guard lock(mutex_);
     isRefused_ = true;
     for (Slot &slot : slots_)
@@ -66,7 +66,7 @@ Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &cha
     slot.playback = playback;
     slot.isHeld = IsHeld(slot);
     slot.frame = JoinFrame(slot);
-    slot.pace = {};
+    slot.playbackSpeed = {};
     slot.isRunning = slot.isFadedOut = slot.isAudible = false;
     slot.position = 0;
     ++busyCount_;
@@ -353,16 +353,16 @@ void ChannelTable::SyncWithMixer() {
         const bool isPlaying = state == AL_PLAYING;
         slot.isAudible = isPlaying && (passed > 0 ? !slot.isFadedOut : slot.isAudible);
         if (slot.isRunning && (isPlaying || state == AL_PAUSED)) { // paused by the mixer, after a block
-            slot.pace.Advance(isPlaying ? passed : std::min<uint64_t>(passed, Mixer::kBlockFrames));
+            slot.playbackSpeed.Advance(isPlaying ? passed : std::min<uint64_t>(passed, Mixer::kBlockFrames));
             if (slot.stream) slot.position = slot.stream->GetPosition(slot.source);
             slot.isRunning = isPlaying;
         } else if (slot.isRunning) {
-            slot.position += double(passed) * slot.pace.GetSpeed();
+            slot.position += double(passed) * slot.playbackSpeed.GetSpeed();
         }
         ApplyPosition(slot);
         const double ratio = double(slot.sound->rate) / Mixer::kRate;
-        if (slot.pace.SetSpeed(ratio * Bound(slot.pitch, kMinPitch, kMaxPitch)))
-            alSourcef(slot.source, AL_PITCH, float(slot.pace.GetStep() / ratio));
+        if (slot.playbackSpeed.SetSpeed(ratio * Bound(slot.pitch, kMinPitch, kMaxPitch)))
+            alSourcef(slot.source, AL_PITCH, float(slot.playbackSpeed.GetStep() / ratio));
     }
 }
 

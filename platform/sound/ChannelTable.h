@@ -2,7 +2,7 @@
 
 #include "platform/Worker.h"
 #include "platform/sound/Channel.h"
-#include "platform/sound/Pace.h"
+#include "platform/sound/PlaybackSpeed.h"
 #include "platform/sound/Room.h"
 #include "platform/sound/Sound.h"
 
@@ -37,7 +37,7 @@ public:
         bool isHeld = false;
         uint64_t frame = 0; // frame in which it was last started, paused or resumed
         float pitch = 1;    // at the end of the last frame
-        Pace pace;
+        PlaybackSpeed playbackSpeed;
         bool isRunning = false;  // also while its stream has run dry
         bool isFadedOut = false; // at level 0 while it is paused
         bool isAudible = false;  // audible in the last block that SyncWithMixer knows of
@@ -51,7 +51,7 @@ public:
     // Creates the sources, and plays the sounds that have waited for them. Call when the mixer has started.
     void Open();
     // Call if the mixer could not start. Then nothing plays anymore.
-    void Refuse();
+    void OnMixerFailed();
     // If no channel is free, takes the least important one. Of several, takes the softest, but spares the newest
     // quarter of the channels, and loops as long as they use no more than half of them.
     Result Play(SoundPtr sound, const Playback &playback, Channel &channel);

@@ -101,7 +101,7 @@ size_t Decoder::Read(std::span<int16_t> samples) {
         const size_t requested = std::min(wanted - done, decoded.size() / channels);
         const size_t frames = ReadFrames(decoded.data(), requested);
         if (frames == 0) break;
-        FoldChannels({decoded.data(), frames * channels}, format_.channels, is3D_, &samples[done * mixed]);
+        ConvertChannels({decoded.data(), frames * channels}, format_.channels, is3D_, &samples[done * mixed]);
         done += frames;
     }
     return done * mixed;

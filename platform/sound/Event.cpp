@@ -23,9 +23,9 @@ Result Event::Load() {
 
 int64_t Event::GetLength() {
     if (data_.isLooped) return -1;
-    const Result told = failure_;
+    const Result reported = failure_;
     Load();
-    failure_ = told; // only Start reports it
+    failure_ = reported; // only Start reports it
     return sound_ ? sound_->GetLength() : 0;
 }
 

@@ -4,7 +4,7 @@
 
 namespace platform::sound {
 
-void FoldChannels(std::span<const float> in, int channels, bool is3D, int16_t *out) {
+void ConvertChannels(std::span<const float> in, int channels, bool is3D, int16_t *out) {
     for (size_t at = 0; at + channels <= in.size(); at += channels) {
         const float *frame = &in[at];
         if (is3D) {

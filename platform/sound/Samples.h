@@ -25,6 +25,6 @@ inline int16_t ToSample(float value) {
 inline int MixedChannels(bool is3D) { return is3D ? 1 : 2; }
 
 // Converts each frame of `in` to the number of channels that the mixer needs.
-void FoldChannels(std::span<const float> in, int channels, bool is3D, int16_t *out);
+void ConvertChannels(std::span<const float> in, int channels, bool is3D, int16_t *out);
 
 } // namespace platform::sound

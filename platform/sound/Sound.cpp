@@ -60,7 +60,7 @@ Result MakeSound(std::span<const std::byte> bytes, Format format, SoundPtr &soun
         float scaled[8];
         std::memcpy(frame, &bytes[i * frameSize], frameSize);
         std::transform(frame, frame + channels, scaled, [](int16_t sample) { return sample / 32768.0f; });
-        FoldChannels({scaled, channels}, format.channels, false, &samples[i * mixed]);
+        ConvertChannels({scaled, channels}, format.channels, false, &samples[i * mixed]);
     }
     auto made = std::make_shared<Sound>();
     made->rate = format.rate;

@@ -43,7 +43,7 @@ bool System::StartMixer() {
 
 void System::OpenMixer() {
     hasFailed_ = !mixer_.Start(channels_->GetSourceCount());
-    if (hasFailed_) return channels_->Refuse();
+    if (hasFailed_) return channels_->OnMixerFailed();
     channels_->Open();
     if (output_) output_->Start(); // last, so that the first thing heard is the first sound's beginning
 }

@@ -45,7 +45,7 @@ public:
         t_device = nullptr;
     }
 
-    void Lose(const Loss &loss) {
+    void OnDeviceLost(const Loss &loss) {
         DropContext();
         loss_ = loss;
     }
@@ -61,7 +61,7 @@ public:
 
     HRESULT Reset(D3DPRESENT_PARAMETERS *parameters) override {
         state_ = std::make_unique<State>();
-        const HRESULT result = Renew(*parameters);
+        const HRESULT result = Recreate(*parameters);
         if (Failed(result)) DropContext();
         return result;
     }
@@ -331,7 +331,7 @@ private:
         return true;
     }
 
-    HRESULT Renew(D3DPRESENT_PARAMETERS &parameters) {
+    HRESULT Recreate(D3DPRESENT_PARAMETERS &parameters) {
         if (loss_.polls) return D3DERR_DEVICELOST;
         if (loss_.failedResets) return --loss_.failedResets, D3DERR_DEVICELOST;
         if (backBuffer_.use_count() > 1 || depthBuffer_.use_count() > 1) return D3DERR_INVALIDCALL;
@@ -401,7 +401,7 @@ HRESULT CreateGLDevice(WindowHandle window, D3DPRESENT_PARAMETERS *parameters, R
 }
 
 bool LoseDevice(const Loss &loss) {
-    if (t_device) t_device->Lose(loss);
+    if (t_device) t_device->OnDeviceLost(loss);
     return t_device != nullptr;
 }
 
