@@ -39,21 +39,21 @@ void QuadBatchPool2D::SetBlending(IRenderContext &context, Blending blending) co
     context.SetBlendStatesShared(renderer_.GetStatesCache().GetBlendPreset(kPresets[size_t(blending)]));
 }
 
-IRenderContext &QuadBatchPool2D::Acquire(const Look &look) {
+IRenderContext &QuadBatchPool2D::Acquire(const DrawState &state) {
     constexpr uint32_t kWhite = 0xffffffff;
     IRenderContext &context = Take();
-    if (look.material) {
-        context.SetMaterial(look.material);
+    if (state.material) {
+        context.SetMaterial(state.material);
     } else {
         Init();
         context.SetTechnique(quadTechnique_.get());
     }
-    context.SetTexture(0, look.texture ? look.texture : renderer_.GetDefaultTexture(kWhite, TextureKind::Normal));
-    const SamplerDesc sampler{.addressU = look.repeats & 1 ? fx::AddressWrap : fx::AddressClamp,
-                              .addressV = look.repeats & 2 ? fx::AddressWrap : fx::AddressClamp};
-    context.SetSamplerStates(0, look.material ? nullptr : &sampler); // a material's shader may move the texture
+    context.SetTexture(0, state.texture ? state.texture : renderer_.GetDefaultTexture(kWhite, TextureKind::Normal));
+    const SamplerDesc sampler{.addressU = state.repeats & 1 ? fx::AddressWrap : fx::AddressClamp,
+                              .addressV = state.repeats & 2 ? fx::AddressWrap : fx::AddressClamp};
+    context.SetSamplerStates(0, state.material ? nullptr : &sampler); // a material's shader may move the texture
     context.SetColor(kWhite);
-    SetBlending(context, look.material ? Blending::None : look.blending);
+    SetBlending(context, state.material ? Blending::None : state.blending);
     return context;
 }
 

@@ -18,8 +18,8 @@ namespace kivo::world2d {
 // Scripts and emitter files use the first two numbers.
 enum class Blending : uint8_t { Alpha, Additive, None };
 
-// The appearance of a draw call. Quads with the same look are drawn with one call.
-struct Look {
+// The states of a draw call. Quads with the same states are drawn with one call.
+struct DrawState {
     render::ITexture *texture = nullptr;   // null: white
     render::IMaterial *material = nullptr; // replaces technique and blending
     Blending blending = Blending::Alpha;
@@ -27,7 +27,7 @@ struct Look {
     // of the opposite one.
     uint8_t repeats = 0;
 
-    bool operator==(const Look &) const = default;
+    bool operator==(const DrawState &) const = default;
 };
 
 // The render contexts of all 2D draw calls. Each draw call gets one, which lives until the next frame begins, even if
@@ -40,7 +40,7 @@ public:
 
     // Both set everything except the geometry, its transform, and its layer. The first is for Vertex2D, the second for
     // positions without other data.
-    render::IRenderContext &Acquire(const Look &look);
+    render::IRenderContext &Acquire(const DrawState &state);
     render::IRenderContext &Acquire(math3d::Color32 color);
     // Makes all contexts available again. The pool shrinks if the last frame has used less than half of it.
     void RecycleAll();

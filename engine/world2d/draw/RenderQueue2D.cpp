@@ -121,19 +121,19 @@ RenderQueue2D::Room RenderQueue2D::SubmitDynamic(render::IRenderContext &context
     return {record, static_cast<Vertex2D *>(pool->GetVertexPointer(record)), pool->GetIndexPointer(record)};
 }
 
-RenderQueue2D::Room RenderQueue2D::SubmitQuads(uint32_t count, const Look &look, const Matrix &world) {
-    return SubmitDynamic(GetBatchPool().Acquire(look), world, PrimitiveType::TriangleList, 4 * count, 2 * count);
+RenderQueue2D::Room RenderQueue2D::SubmitQuads(uint32_t count, const DrawState &state, const Matrix &world) {
+    return SubmitDynamic(GetBatchPool().Acquire(state), world, PrimitiveType::TriangleList, 4 * count, 2 * count);
 }
 
-void RenderQueue2D::BeginBatch(const Look &look) {
+void RenderQueue2D::BeginBatch(const DrawState &state) {
     Flush();
-    look_ = look;
+    drawState_ = state;
 }
 
 void RenderQueue2D::FlushQuads() {
     const uint32_t count = std::exchange(pendingCount_, 0);
     if (!GetDynamicPool().pool->ExtendDraw(batch_.record, 4 * count, 2 * count)) {
-        batch_ = SubmitQuads(count, look_, math3d::kIdentity);
+        batch_ = SubmitQuads(count, drawState_, math3d::kIdentity);
         batchSize_ = 0;
         if (!batch_.vertices) return;
     }
@@ -148,10 +148,10 @@ void RenderQueue2D::Flush() {
     batch_ = {};
 }
 
-std::span<Vertex2D> RenderQueue2D::DrawQuads(size_t count, const Look &look, const Matrix &world) {
+std::span<Vertex2D> RenderQueue2D::DrawQuads(size_t count, const DrawState &state, const Matrix &world) {
     Flush();
     const auto taken = uint32_t(std::min(count, kMaxQuads));
-    const Room room = SubmitQuads(taken, look, world);
+    const Room room = SubmitQuads(taken, state, world);
     if (!room.vertices) return {};
     WriteIndices(room.indices, 0, taken);
     return {room.vertices, 4 * taken};
@@ -168,7 +168,8 @@ void RenderQueue2D::DrawBlock(const PoolBlock &block, math3d::Color32 color, con
 
 void RenderQueue2D::DrawOutline(const math3d::Rect &rect) {
     Flush();
-    const Room room = SubmitDynamic(GetBatchPool().Acquire(Look()), math3d::kIdentity, PrimitiveType::LineStrip, 4, 4);
+    const Room room =
+        SubmitDynamic(GetBatchPool().Acquire(DrawState()), math3d::kIdentity, PrimitiveType::LineStrip, 4, 4);
     if (!room.vertices) return;
     const uint32_t grey = device::ToVertexColor(0xffaaaaaa);
     WriteVertices({&math3d::kIdentity, rect, {}, {grey, grey, grey, grey}}, room.vertices);

@@ -24,14 +24,14 @@ class PoolBlock;
 struct Quad {
     const math3d::Matrix *world = nullptr;
     math3d::Rect corners;
-    math3d::Rect uv;                  // in the texture of the look
+    math3d::Rect uv;                  // in the texture of the draw state
     std::array<uint32_t, 4> colors{}; // of the vertices
 };
 
 // Passes the objects of a canvas to the renderer. Everything is drawn in the order in which it is added. Quads with the
-// same look share a draw call: their vertices are written straight into the pool, a few at a time, while they are still
-// in the processor's cache. The first draw call queues a render step, so a canvas that shows nothing has none. Hot
-// path.
+// same draw state share a draw call: their vertices are written straight into the pool, a few at a time, while they are
+// still in the processor's cache. The first draw call queues a render step, so a canvas that shows nothing has none.
+// Hot path.
 class RenderQueue2D {
 public:
     struct View {
@@ -50,16 +50,16 @@ public:
     // Also true if the bounds only touch the view.
     bool Sees(const math3d::Rect &bounds) const { return Overlaps(region_, bounds); }
     // Both must stay valid until the next Flush. A quad with a material has its own draw call.
-    void AddQuad(const Quad &quad, const Look &look) {
-        if (look != look_ || look.material) [[unlikely]]
-            BeginBatch(look);
+    void AddQuad(const Quad &quad, const DrawState &state) {
+        if (state != drawState_ || state.material) [[unlikely]]
+            BeginBatch(state);
         pendingQuads_[pendingCount_++] = &quad;
         if (pendingCount_ == pendingQuads_.size()) [[unlikely]]
             FlushQuads();
     }
     // Adds one draw call with as many of the quads as fit, and returns their vertices, which the caller has to write.
     // Returns nothing if there is no room.
-    std::span<Vertex2D> DrawQuads(size_t count, const Look &look, const math3d::Matrix &world);
+    std::span<Vertex2D> DrawQuads(size_t count, const DrawState &state, const math3d::Matrix &world);
     void DrawBlock(const PoolBlock &block, math3d::Color32 color, const math3d::Matrix &world);
     // Draws a gray outline.
     void DrawOutline(const math3d::Rect &rect);
@@ -76,16 +76,16 @@ private:
         uint16_t *indices = nullptr;
     };
 
-    void BeginBatch(const Look &look);
+    void BeginBatch(const DrawState &state);
     void FlushQuads();
     void BeginPass();
     void PlaceCamera();
     void Submit(render::IRenderContext &context, const math3d::Matrix &world);
     Room SubmitDynamic(render::IRenderContext &context, const math3d::Matrix &world, device::PrimitiveType type,
                        uint32_t vertexCount, uint32_t primitiveCount);
-    Room SubmitQuads(uint32_t count, const Look &look, const math3d::Matrix &world);
+    Room SubmitQuads(uint32_t count, const DrawState &state, const math3d::Matrix &world);
 
-    Look look_;
+    DrawState drawState_;
     std::array<const Quad *, 32> pendingQuads_;
     uint32_t pendingCount_ = 0;
     Room batch_;             // the current draw call, if any

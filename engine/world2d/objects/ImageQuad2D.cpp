@@ -66,7 +66,7 @@ bool ImageQuad2D::HitTest(float x, float y) const {
 void ImageQuad2D::ShowTexture(render::ITexture *texture) {
     if (texture == texture_.get()) return;
     texture_ = render::Hold(texture);
-    look_.texture = texture ? &texture->GetAtlas() : nullptr;
+    drawState_.texture = texture ? &texture->GetAtlas() : nullptr;
     SetTexUV(uv_);
 }
 
@@ -76,13 +76,13 @@ void ImageQuad2D::SetTexUV(const math3d::Rect &uv) {
     texture_->TransformUV(quad_.uv.left, quad_.uv.top);
     texture_->TransformUV(quad_.uv.right, quad_.uv.bottom);
     const auto leavesTexture = [](float from, float to) { return std::min(from, to) < 0 || std::max(from, to) > 1; };
-    look_.repeats =
+    drawState_.repeats =
         uint8_t(leavesTexture(quad_.uv.left, quad_.uv.right) | leavesTexture(quad_.uv.top, quad_.uv.bottom) << 1);
 }
 
 void ImageQuad2D::SetMaterial(render::IMaterial *material) {
     material_ = common::Hold(material);
-    look_.material = material;
+    drawState_.material = material;
 }
 
 void ImageQuad2D::SetVertexColor(uint32_t corner, Color32 color) {
@@ -98,7 +98,7 @@ void ImageQuad2D::OnColorChanged() {
 void ImageQuad2D::Render(RenderQueue2D &queue) {
     if (GetNode()->TakeStaleBounds()) UpdateBounds(); // the same as Flush(), without a virtual call
     if (!queue.Sees(GetBounds())) return;
-    if (look_.texture) queue.AddQuad(quad_, look_);
+    if (drawState_.texture) queue.AddQuad(quad_, drawState_);
     if (DrawsBounds()) queue.DrawOutline(GetBounds());
 }
 

@@ -22,12 +22,12 @@ public:
     void SetVertexColor(uint32_t corner, math3d::Color32 color);
     // May be null.
     void SetMaterial(render::IMaterial *material);
-    void SetAlphaBlend(bool on) { look_.blending = on ? Blending::Alpha : Blending::None; }
-    bool IsAlphaBlend() const final { return look_.blending == Blending::Alpha; }
+    void SetAlphaBlend(bool on) { drawState_.blending = on ? Blending::Alpha : Blending::None; }
+    bool IsAlphaBlend() const final { return drawState_.blending == Blending::Alpha; }
 
     // If the texture has an alpha mask, transparent texels are not a hit.
     bool HitTest(float x, float y) const final;
-    uint32_t GetBatchKey() const override { return look_.texture ? look_.texture->GetSerial() : 0; }
+    uint32_t GetBatchKey() const override { return drawState_.texture ? drawState_.texture->GetSerial() : 0; }
     void Render(RenderQueue2D &queue) final;
 
 protected:
@@ -47,7 +47,7 @@ private:
     void UpdateBounds();
 
     Quad quad_;
-    Look look_; // points to the next two
+    DrawState drawState_; // points to the next two
     render::TexturePtr texture_;
     common::Held<render::IMaterial> material_;
     render::TextureSize size_;

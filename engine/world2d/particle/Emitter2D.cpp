@@ -172,11 +172,11 @@ void Emitter2D::OnFlush() {
 void Emitter2D::Render(RenderQueue2D &queue) {
     Flush();
     if (particles_.empty() || !queue.Sees(GetBounds())) return;
-    const Look look = {.texture = texture_.get(),
-                       .blending = Blending(std::min(uint32_t(settings_.blendMode), uint32_t(Blending::None)))};
+    const DrawState state = {.texture = texture_.get(),
+                             .blending = Blending(std::min(uint32_t(settings_.blendMode), uint32_t(Blending::None)))};
     const uint32_t endColor = device::ToVertexColor(settings_.endColor);
     for (size_t left = particles_.size(); left > 0;) {
-        const auto vertices = queue.DrawQuads(left, look, Follows() ? GetNode()->GetWorldMatrix() : math3d::kIdentity);
+        const auto vertices = queue.DrawQuads(left, state, Follows() ? GetNode()->GetWorldMatrix() : math3d::kIdentity);
         if (vertices.empty()) break;
         for (size_t first = 0; first < vertices.size(); first += 4)
             WriteVertices(particles_[--left], endColor, &vertices[first]);
