@@ -178,10 +178,10 @@ void ExceptDumper::HandleException(const CrashRecord &record, const char *text) 
     if (!record.exceptionPointers || record.kind == CrashKind::IllegalInstruction) {
         SaveCrashAndExit(record, text, message);
     } else if (platform::IsStackOverflow(*record.exceptionPointers)) {
-        Keep({CrashKind::Unhandled, record.exceptionPointers, kStackOverflow}, text, message);
+        SaveCrash({CrashKind::Unhandled, record.exceptionPointers, kStackOverflow}, text, message);
         platform::EndProcess(0);
     } else {
-        Keep(record, text, message);
+        SaveCrash(record, text, message);
     }
 }
 
@@ -196,14 +196,14 @@ void ExceptDumper::SaveCrashAndExit(const CrashRecord &record, const char *text,
     auto keep = [](const platform::ExceptionPointers &pointers, void *context) {
         auto &crash = *static_cast<Crash *>(context);
         if (!crash.record.exceptionPointers) crash.record.exceptionPointers = &pointers;
-        crash.isReported = crash.dumper->Keep(crash.record, crash.text, crash.message);
+        crash.isReported = crash.dumper->SaveCrash(crash.record, crash.text, crash.message);
     };
     platform::DescribeCaller(keep, &crash);
     FinishAndShowMessage(message.data(), settings_.showDialog && !crash.isReported);
     platform::EndProcess(0);
 }
 
-bool ExceptDumper::Keep(const CrashRecord &record, const char *text, std::span<char> message) {
+bool ExceptDumper::SaveCrash(const CrashRecord &record, const char *text, std::span<char> message) {
     if (g_interfaces.log) g_interfaces.log->EnterCrash();
     platform::UseReservedDescriptors();
     char dumpPath[kMaxPathLength];

@@ -39,11 +39,11 @@ public:
 
 private:
     ExceptDumper();
-    // Handles a crash after which this class ends the process, and not the system.
+    // Saves a crash after which the system would not end the process, and ends it.
     [[noreturn]] void SaveCrashAndExit(const CrashRecord &record, const char *text, std::span<char> message);
     // Saves the crash, and writes the text for the user to `message`. Returns whether the crash reporter has handled
     // it.
-    bool Keep(const CrashRecord &record, const char *text, std::span<char> message);
+    bool SaveCrash(const CrashRecord &record, const char *text, std::span<char> message);
     bool WriteHandover(CrashHandover &handover, const CrashRecord &record, const char *dumpPath) const;
     bool LaunchReporter() const;
     void WriteMiniDump(const CrashRecord &record, const char *dumpPath) const;
@@ -52,9 +52,9 @@ private:
     // Prepared in advance, because the heap cannot be used in a crash.
     std::string dumpFolder_;
     std::string workingFolder_; // for dumps, if dumpFolder_ is not writable
-    std::string dumpLibrary_;
-    std::string reporters_[2]; // possible paths of the crash reporter
-    std::string eventName_;
+    std::string dumpLibrary_;   // passed to the crash reporter
+    std::string reporters_[2];  // possible paths of the crash reporter
+    std::string eventName_;     // of the event that the reporter sets when it has saved the crash
     bool reportStartupErrors_ = false;
 };
 
