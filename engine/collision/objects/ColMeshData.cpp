@@ -63,11 +63,11 @@ bool ColMeshData::BuildShape() {
 bool ColMeshData::ReadMeshRecord(ByteReader &reader) {
     const auto vertexCount = reader.Read<int32_t>();
     if (vertexCount < 1) return reader.Ok();
-    ByteReader places(reader.ReadBytes(uint64_t(vertexCount) * 3 * sizeof(float)));
+    ByteReader coordinates(reader.ReadBytes(uint64_t(vertexCount) * 3 * sizeof(float)));
     if (!reader.Ok()) return false;
     vertices.resize(size_t(vertexCount));
     for (btVector3 &vertex : vertices) {
-        const float x = places.Read<float>(), y = places.Read<float>(), z = places.Read<float>();
+        const float x = coordinates.Read<float>(), y = coordinates.Read<float>(), z = coordinates.Read<float>();
         if (!AreWithinLimits(x, y, z)) return false;
         vertex.setValue(x, y, z);
     }

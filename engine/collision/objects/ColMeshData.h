@@ -14,7 +14,8 @@ namespace kivo::collision {
 // so several meshes can share it.
 class ColMeshData {
 public:
-    // Vertices in physics space, all within the limits. Each triangle has three indices and one color.
+    // Vertices in physics space, whose coordinates pass AreWithinLimits (PhysicsSpace.h). Each triangle has three
+    // indices and one color, by which queries can filter.
     std::vector<btVector3> vertices;
     std::vector<int32_t> indices;
     std::vector<uint32_t> colors;
@@ -35,7 +36,7 @@ public:
     void Write(common::ByteWriter &writer) const;
 
 private:
-    btTriangleIndexVertexArray interface_;
+    btTriangleIndexVertexArray interface_; // through which Bullet reads the vectors above
     std::unique_ptr<MeshHierarchy> hierarchy_;
     std::unique_ptr<btBvhTriangleMeshShape> shape_;
     bool usesStoredHierarchy_ = false;

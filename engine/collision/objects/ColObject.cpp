@@ -35,7 +35,7 @@ ColObject::ColObject(ColKind kind, float friction) : btRigidBody(0, nullptr, nul
 ColObject::ColObject(std::unique_ptr<btConvexShape> shape) : ColObject(ColKind::Object, kFriction) {
     convexShape_ = std::move(shape);
     setCollisionShape(convexShape_.get());
-    StopAtThinWalls(*this, *convexShape_);
+    EnableContinuousCollision(*this, *convexShape_);
 }
 
 ColObject::~ColObject() { --g_liveCount; }
@@ -155,18 +155,18 @@ void ColObject::SetGroup(uint16_t group) {
 void ColObject::SetMass(float mass) {
     if (!IsWithinLimits(mass) || mass < 0) return;
     WaitForStep();
-    SetKind(LimitMass(mass),
-            mass > 0 ? getCollisionFlags() & ~CF_STATIC_OBJECT : getCollisionFlags() | CF_STATIC_OBJECT);
+    SetMassAndFlags(LimitMass(mass),
+                    mass > 0 ? getCollisionFlags() & ~CF_STATIC_OBJECT : getCollisionFlags() | CF_STATIC_OBJECT);
 }
 
 void ColObject::SetFlags(int flags) {
     WaitForStep();
-    SetKind(mass_, flags);
+    SetMassAndFlags(mass_, flags);
 }
 
 // Bullet chooses the gravity and the filter of a body when it is added to the world. So a body that becomes static,
 // kinematic, or neither is removed and added again.
-void ColObject::SetKind(float mass, int flags) {
+void ColObject::SetMassAndFlags(float mass, int flags) {
     if (mass == mass_ && flags == getCollisionFlags()) return;
     PhysicsWorld *const world = scene_ ? &scene_->GetDynamicsWorld() : nullptr;
     const bool isAnother = (flags & kHeld) != (getCollisionFlags() & kHeld);

@@ -23,15 +23,16 @@ class SceneCol;
 // Keeps the mass large enough for a finite reciprocal. 0 stays 0.
 inline float LimitMass(float mass) { return mass > 0 ? std::max(mass, 1e-6f) : 0; }
 
+// The bodies of scripts and models. Ragdolls and vehicles have others, see ColUserData.
 class ColObject : public IColObject, public btRigidBody {
 public:
-    // Null for the bodies of ragdolls and vehicles.
+    // Returns null for the bodies of ragdolls and vehicles.
     static ColObject *Of(const btCollisionObject &body) {
         const ColUserData *data = ColUserData::Of(body);
         if (!data || !data->IsObject()) return nullptr;
         return static_cast<ColObject *>(const_cast<btCollisionObject *>(&body));
     }
-    static int GetLiveCount();
+    static int GetLiveCount(); // number of objects that exist
 
     explicit ColObject(std::unique_ptr<btConvexShape> shape);
 
@@ -44,6 +45,7 @@ public:
 
     // The pose in which it is shown, which may be between two substeps.
     const btTransform &GetShownPose() const { return state_.pose; }
+    // Whether SetCarriers was called with this model.
     bool IsCarriedBy(const world::ISpaceObject &model) const { return std::ranges::count(carriers_, &model); }
 
     void OnAddToScene(SceneCol &scene);
@@ -107,7 +109,7 @@ private:
     bool MovesByItself() const { return mass_ > 0 && !isStaticOrKinematicObject(); }
     void Place(const btTransform &pose);
     void ChangeCollision(auto change);
-    void SetKind(float mass, int flags);
+    void SetMassAndFlags(float mass, int flags);
     void SetVelocities(const btVector3 &linear, const btVector3 &angular);
     void WakeAround();
 
@@ -117,11 +119,12 @@ private:
     SceneCol *scene_ = nullptr;
     python::ScriptLink link_;
     std::atomic<int> references_ = 1;
-    float mass_ = 0;                                // Bullet gets 0 while the body is static or kinematic
-    bool hasOwnMask_ = false, hasOwnGroup_ = false; // set while in a scene, and so used for collisions
+    float mass_ = 0; // Bullet gets 0 while the body is static or kinematic
+    // Whether the mask and the group were set while the object was in its scene. Only then they affect collisions.
+    bool hasOwnMask_ = false, hasOwnGroup_ = false;
     MotionTracker linearTracker_, angularTracker_;
-    btTransform start_;
-    float motionTime_ = 0;
+    btTransform start_;    // pose at the start of the movement, see BeginMotion
+    float motionTime_ = 0; // its duration, in seconds
     Matrix boneMatrix_ = math3d::kIdentity;
     std::vector<const world::ISpaceObject *> carriers_; // only compared: may have been deleted
 };

@@ -25,8 +25,8 @@ struct ColUserData {
     bool IsObject() const { return kind == ColKind::Object || kind == ColKind::Mesh; }
 
     ColKind kind;
-    uint16_t mask, group;
-    uint16_t serial;
+    uint16_t mask, group;             // for the filters of queries
+    uint16_t serial;                  // counts up with each body
     const world::ISpaceObject *model; // whose ragdoll or vehicle the body belongs to, or null
 };
 

@@ -38,7 +38,7 @@ bool RagdollPart::Resize(float scale) {
     btVector3 center, low;
     shape_->getBoundingSphere(center, radius_);
     shape_->getAabb(btTransform::getIdentity(), low, half_);
-    StopAtThinWalls(*this, *shape_);
+    EnableContinuousCollision(*this, *shape_);
     const float mass = LimitMass(record_.mass);
     btVector3 inertia;
     shape_->calculateLocalInertia(mass, inertia);

@@ -56,7 +56,8 @@ struct Filtered : Base {
     using Base::Base;
 
     // Returns the color of what has been hit, or nothing if the filter rejects the triangle.
-    std::optional<uint32_t> Judge(const btCollisionObject &body, const btCollisionWorld::LocalShapeInfo *where) const {
+    std::optional<uint32_t> GetAcceptedColor(const btCollisionObject &body,
+                                             const btCollisionWorld::LocalShapeInfo *where) const {
         if (!where) return 0;
         const uint32_t found = ColObject::Of(body)->GetTriangleColor(
             where->m_shapePart * MeshHierarchy::kTrianglesInPart + where->m_triangleIndex);
@@ -71,7 +72,7 @@ struct RayColorCallback final : Filtered<btCollisionWorld::ClosestRayResultCallb
     using Filtered::Filtered;
 
     btScalar addSingleResult(btCollisionWorld::LocalRayResult &hit, bool isNormalInWorld) override {
-        const std::optional<uint32_t> found = Judge(*hit.m_collisionObject, hit.m_localShapeInfo);
+        const std::optional<uint32_t> found = GetAcceptedColor(*hit.m_collisionObject, hit.m_localShapeInfo);
         if (!found) return m_closestHitFraction;
         color = *found;
         return ClosestRayResultCallback::addSingleResult(hit, isNormalInWorld);
@@ -82,7 +83,7 @@ struct ConvexColorCallback final : Filtered<btCollisionWorld::ClosestConvexResul
     using Filtered::Filtered;
 
     btScalar addSingleResult(btCollisionWorld::LocalConvexResult &hit, bool isNormalInWorld) override {
-        const std::optional<uint32_t> found = Judge(*hit.m_hitCollisionObject, hit.m_localShapeInfo);
+        const std::optional<uint32_t> found = GetAcceptedColor(*hit.m_hitCollisionObject, hit.m_localShapeInfo);
         if (!found) return m_closestHitFraction;
         color = *found;
         return ClosestConvexResultCallback::addSingleResult(hit, isNormalInWorld);
@@ -92,7 +93,7 @@ struct ConvexColorCallback final : Filtered<btCollisionWorld::ClosestConvexResul
 // Collects all hits, because it never shortens the sweep.
 struct LocalIntersectCallback final : Filtered<btCollisionWorld::ConvexResultCallback> {
     btScalar addSingleResult(btCollisionWorld::LocalConvexResult &hit, bool) override {
-        if (Judge(*hit.m_hitCollisionObject, hit.m_localShapeInfo))
+        if (GetAcceptedColor(*hit.m_hitCollisionObject, hit.m_localShapeInfo))
             hits.emplace_back(hit.m_hitFraction, ColObject::Of(*hit.m_hitCollisionObject));
         return 1;
     }
