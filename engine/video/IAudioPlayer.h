@@ -24,11 +24,13 @@ public:
 
     // Only call while no thread writes.
     virtual void SetCallback(IAudioPlayerCallback *callback) = 0;
+    // Returns false if there is no device for this format.
     virtual bool Open(int bytesPerSample, int samplesPerSecond, int channels) = 0;
     virtual void Close() = 0; // afterwards there are no more callbacks
-    // Discards the buffered samples, but counts them as played. The next sound is not faded in.
+    // Discards the buffered samples, but reports them to the callback as played.
     virtual void Reset() = 0;
-    virtual void FadeIn() {} // call after Reset if the sound continues from the middle
+    // Fades in the next samples. Call it after Reset if they are from the middle of a sound, which would click.
+    virtual void FadeIn() {}
 
     // Can be called on any thread, at any time.
     virtual void SetVolume(double volume) = 0; // 0 to 1; kept after Close
@@ -36,7 +38,8 @@ public:
     virtual void Pause() = 0;
     virtual void Resume() = 0;
 
-    // Only call these on the thread that writes. A stop request ends every wait.
+    // Only call these on the thread that writes. A stop request ends every wait. Call the first two when that thread
+    // starts and ends.
     virtual void InitializeThread() {}
     virtual void DeinitializeThread() {}
     // Writes interleaved samples, and waits until there is room. Returns false if there is no device; the decoder then

@@ -30,7 +30,7 @@ struct FrameRecord {
 
 class IFrameListener {
 public:
-    // GetFrame returns the next frame. Called in every Refresh until it is time to show the frame.
+    // The next frame has been decoded, and GetFrame returns it. Called in every Refresh until it is time to show it.
     virtual void OnFrameReady() = 0;
     // It is time to show the frame. Show it, and call ReleaseFrame.
     virtual void OnFrameDone() = 0;
@@ -44,6 +44,7 @@ public:
     // Arguments are timestamps, see TimestampToSeconds. Called after opening, after each seek (even if it has failed),
     // and for each frame. If there are no images, called regularly while the sound plays.
     virtual void OnProgress(int64_t /*start*/, int64_t /*current*/, int64_t /*end*/) {}
+    // Close calls these two and OnClosed: first OnFileClosing if a file was open, then OnDecoderReset.
     virtual void OnDecoderReset() {}
     virtual void OnFileClosing() {}
     virtual void OnOpened() {}

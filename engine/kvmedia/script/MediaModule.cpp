@@ -133,7 +133,8 @@ constexpr Constant kConstants[] = {
 };
 
 void Deliver(const MediaEvent &event) {
-    if (const auto *told = std::get_if<VideoPlayerEvent>(&event.payload)) return DeliverPlayerEvent(event.kind, *told);
+    if (const auto *playerEvent = std::get_if<VideoPlayerEvent>(&event.payload))
+        return DeliverPlayerEvent(event.kind, *playerEvent);
     if (const auto *task = std::get_if<Task>(&event.payload))
         return PyCallback(s_transcodeCallback.Get(), MakeTuple(Describe(*task)).Get()).Invoke();
     // The event kinds for picking a video, and those for capturing one, have the same order as the statuses.

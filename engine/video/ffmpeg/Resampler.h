@@ -15,7 +15,7 @@ namespace kivo::media {
 class Resampler {
 public:
     static constexpr int kRate = 48000, kChannels = 2, kBytesPerSample = 2;
-    static constexpr size_t kFrameBytes = kChannels * kBytesPerSample;
+    static constexpr size_t kFrameBytes = kChannels * kBytesPerSample; // one sample of each channel
 
     Resampler() = default;
     ~Resampler() { av_channel_layout_uninit(&layout_); }

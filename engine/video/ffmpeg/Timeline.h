@@ -30,17 +30,20 @@ public:
     void SyncToAudio(double soundTime);
     // Returns how far the images are ahead of the sound, in seconds; 0 before the first image.
     double GetLead(double soundTime) const;
+    // Moves the timeline back, so that the next images are shown later.
     void Delay(double seconds);
-    double GetTime() const;
+    double GetTime() const; // in seconds, as DecodedPicture::time
 
-    // Called by the video thread. Waits until there is room, but only until the timeline reaches `limit`.
+    // Called by the video thread. Waits until there is room for an image, but only until the timeline reaches `limit`.
+    // Returns whether there is room.
     bool WaitForRoom(double limit, std::stop_token stop);
     void Push(DecodedPicture picture);
     void CountDropped() { ++droppedCount_; }
-    // Waits until the timeline reaches `time` and all images have been shown.
+    // Waits until the timeline reaches `time` and all images have been shown. Returns false if it was stopped.
     bool WaitForEnd(double time, std::stop_token stop);
 
-    // Called by the owner of the decoder. Skips an image if the next one is already due.
+    // Called by the owner of the decoder. Peek returns the next image, but skips it if the one after it is already due.
+    // Release removes it, unless a seek has removed it in the meantime.
     std::optional<DecodedPicture> Peek();
     bool IsDue(const DecodedPicture &picture) const;
     void Release(const DecodedPicture &picture);
