@@ -105,7 +105,7 @@ struct Transfer {
     }
 };
 
-bool Judge(long status, const std::string &response, ProgressNotifier &notifier) {
+bool WasDelivered(long status, const std::string &response, ProgressNotifier &notifier) {
     notifier.SetProgress("Reading server response...");
     notifier.SetProgress("Server responce code: " + std::to_string(status));
     notifier.SetProgress("Server responce body:" + response);
@@ -140,7 +140,7 @@ bool Post(const HttpFormRequest &request, ProgressNotifier &notifier, HttpFormSe
     long status = 0;
     curl_easy_getinfo(handle.get(), CURLINFO_RESPONSE_CODE, &status);
     // Once the response has started, it does not matter how it ends.
-    if (status && body->GetTaken() == body->GetSize()) return Judge(status, transfer.response, notifier);
+    if (status && body->GetTaken() == body->GetSize()) return WasDelivered(status, transfer.response, notifier);
     if (result == CURLE_URL_MALFORMAT) return fail("HttpOpenRequest has failed.");
     if (result == CURLE_COULDNT_RESOLVE_HOST || result == CURLE_COULDNT_CONNECT)
         return fail("Error connecting to server");

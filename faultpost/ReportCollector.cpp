@@ -77,8 +77,8 @@ bool ReportCollector::CollectFromHandover() {
     RenameLogAfterDump();
     AttachConfigFiles();
     const platform::ScreenPicture picture = platform::CopyWindowOfProcess(handover->client.process);
-    if (!picture.pixels.empty()) AttachNew(kScreenshot, MakeBitmapFile(picture));
-    AttachNew(kMemoryReport, MakeMemoryReport(platform::ReadAddressSpace(handover->client.process)));
+    if (!picture.pixels.empty()) AttachNewFile(kScreenshot, MakeBitmapFile(picture));
+    AttachNewFile(kMemoryReport, MakeMemoryReport(platform::ReadAddressSpace(handover->client.process)));
     return true;
 }
 
@@ -131,7 +131,7 @@ void ReportCollector::AttachConfigFiles() {
 }
 
 // Creates the file next to the dump.
-void ReportCollector::AttachNew(const char *name, const std::string &content) {
+void ReportCollector::AttachNewFile(const char *name, const std::string &content) {
     const std::string path = GetSiblingPath(report_.attachments[0], name);
     if (common::WriteWholeFile(path, content.data(), content.size())) report_.attachments.push_back(path);
 }

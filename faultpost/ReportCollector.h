@@ -36,7 +36,7 @@ public:
         std::string attachments; // separated by '|'
         std::string address;
         std::string project;
-        std::string identifier;
+        std::string identifier; // of the kind of error; empty: "startgate_error"
     };
 
     explicit ReportCollector(HttpFormSender::Timeouts timeouts = {}) : sender_{timeouts} {}
@@ -64,7 +64,8 @@ private:
     bool WriteMinidump(const Handover &handover);
     void RenameLogAfterDump();
     void AttachConfigFiles();
-    void AttachNew(const char *name, const std::string &content);
+    // Writes a file next to the first attachment, and attaches it.
+    void AttachNewFile(const char *name, const std::string &content);
 
     bool Upload(std::stop_token stop);
     bool SendReport(std::stop_token stop);

@@ -112,11 +112,11 @@ void EventWindow::Handle(Event event, XmlRpcValue &values, IRuvoEventSink *sink)
     case Event::WeiboReceived:
         if (IWeiboEventSink *reader = weibo.sink; reader && weibo.IsSignedIn())
             return reader->OnWeiboReceived(number(0), text(1));
-        return answer_(Answer::NotHandled, number(0), text(1));
+        return reply_(WeiboReply::NotHandled, number(0), text(1));
     case Event::WeiboRolesRequested: {
         if (number(1) != 0) return PostValues(Event::WeiboRelationCreated, std::move(values));
         const std::string roles = common::JsonWrite({{"roleid", text(2)}, {"roleid2", text(3)}, {"msg", 1291}});
-        return answer_(Answer::Send, number(0), roles.substr(0, 1023));
+        return reply_(WeiboReply::Send, number(0), roles.substr(0, 1023));
     }
     default:
         if (sink) Notify(*sink, event, values);

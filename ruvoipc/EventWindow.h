@@ -40,9 +40,10 @@ enum class Event : uint32_t {
 // While the window is not open, events are lost. Thread-safe. Must exist as long as messages are dispatched.
 class EventWindow {
 public:
-    enum class Answer { NotHandled, Send };
-    // `answer` is called for the two events that the bridge answers itself.
-    explicit EventWindow(std::function<void(Answer, int, const std::string &)> answer) : answer_(std::move(answer)) {}
+    enum class WeiboReply { NotHandled, Send };
+    // The bridge itself replies to two of the microblog's events: it does not handle a message for which there is no
+    // sink, and sends the names of roles. `reply` is called with the kind of reply, the request, and the text.
+    explicit EventWindow(std::function<void(WeiboReply, int, const std::string &)> reply) : reply_(std::move(reply)) {}
 
     // Returns true if a window was created. Until Settle is called, Close has no effect, because it belongs to an
     // earlier start.
@@ -64,7 +65,7 @@ private:
     void Handle(Event event, XmlRpcValue &values, IRuvoEventSink *sink);
     void Notify(IRuvoEventSink &sink, Event event, XmlRpcValue &values);
 
-    const std::function<void(Answer, int, const std::string &)> answer_;
+    const std::function<void(WeiboReply, int, const std::string &)> reply_;
     std::atomic<bool> isHandling_ = false;
 
     std::mutex mutex_;

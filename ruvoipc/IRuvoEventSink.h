@@ -32,7 +32,7 @@ public:
     virtual void OnWeiboShown(int request, int result) = 0;
     virtual void OnWeiboRelationCreated(int request, int result) = 0;
     virtual void OnRuvoReset(int result) = 0;
-    virtual void OnRoomConfigured(int one, int result, const char *data) = 0;
+    virtual void OnRoomConfigured(int one, int result, const char *data) = 0; // `one` is always 1
     virtual void OnRoomRecentlyJoined(const char *text) = 0;
     virtual void OnRuvoStatusChanged(const char *json) = 0;
 

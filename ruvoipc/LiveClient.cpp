@@ -65,8 +65,8 @@ void PrintAndTrace(const std::string &line) {
 } // namespace
 
 LiveClient::LiveClient()
-    : window([this](EventWindow::Answer answer, int request, const std::string &text) {
-          Queue(answer == EventWindow::Answer::Send ? WeiboSend : WeiboNotHandled, request, text);
+    : window([this](EventWindow::WeiboReply reply, int request, const std::string &text) {
+          Queue(reply == EventWindow::WeiboReply::Send ? WeiboSend : WeiboNotHandled, request, text);
       }),
       record_(RuvoStatusBlock::Empty()),
       worker_({.run = [this](RuvoCommand &command) { Run(command); }, .between = [this] { return PollWhenDue(); }}) {}

@@ -23,8 +23,9 @@ public:
     // Waits for the next message. Returns false if the pipes are closed or broken. A message that is too large also
     // closes them.
     bool Receive(IPCMessage &message);
-    // Only call this on the receiving thread. If the value is the same after several messages, all of them had arrived
-    // before the first one was returned.
+    // Returns how often Receive has read from the pipe. One read can return several messages. If the count is the same
+    // after two messages, the second one had already arrived when Receive returned the first one. Only call this on the
+    // receiving thread.
     uint64_t GetReadCount() const { return readCount_; }
     // Returns 0 or the system's error code. If the other process does not make room within a second, the pipes are
     // closed.

@@ -48,9 +48,9 @@ void LanternPlayApp::OnStart() {
     if (stop_.stop_requested()) return;
 
     link_.emplace(service_).Start();
-    const LiveSession::Surroundings surroundings{service_, *this, *link_, UdpManager::Get(kRelayKey, *relayLibrary),
+    const LiveSession::Dependencies dependencies{service_, *this, *link_, UdpManager::Get(kRelayKey, *relayLibrary),
                                                  *streamLibrary};
-    session_.emplace(surroundings, video, colors);
+    session_.emplace(dependencies, video, colors);
     hasSession_ = true;
     session_->Start();
 }

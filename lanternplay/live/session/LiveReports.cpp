@@ -97,16 +97,17 @@ std::string MakeStartPlayReport(const PlayFacts &facts) {
 }
 
 std::string MakeIntervalReport(const PlayFacts &facts) {
-    const StreamStatistics &told = facts.statistics;
+    const StreamStatistics &statistics = facts.statistics;
     return Format("[TRACE] (PLAYER_INTERVAL) sid=%s live=1 %s state=%d bufpre=%.2f bufsum=%.2f reconn=0 forward=%d "
                   "bufcnt=%d buflen=%.2f buftime=%.2f kbps=%d playtime=%d gbufcnt=%d gbufsum=%.2f greconn=0 "
                   "gforward=%d src=%s server=%s version=%d cdn=%s vbr=%d stream=%s vrn=%s ruvoid=%d %s type=%d "
                   "game_type=%d",
-                  facts.sid.c_str(), Address(facts).c_str(), told.state, Seconds(told.bufpre), Seconds(told.bufsum),
-                  told.forward, told.bufcnt, Seconds(told.buflen), Seconds(told.replaybuftime), told.kbps,
-                  told.playtime, told.gbufcnt, Seconds(told.gbufsum), told.gforward, facts.video.src.c_str(),
-                  facts.host.c_str(), kPlayerVersion, facts.cdn.c_str(), facts.vbr, facts.stream.c_str(),
-                  facts.vrn.c_str(), facts.video.cuteid, Room(facts).c_str(), kPlayType, facts.video.gameType);
+                  facts.sid.c_str(), Address(facts).c_str(), statistics.state, Seconds(statistics.bufpre),
+                  Seconds(statistics.bufsum), statistics.forward, statistics.bufcnt, Seconds(statistics.buflen),
+                  Seconds(statistics.replaybuftime), statistics.kbps, statistics.playtime, statistics.gbufcnt,
+                  Seconds(statistics.gbufsum), statistics.gforward, facts.video.src.c_str(), facts.host.c_str(),
+                  kPlayerVersion, facts.cdn.c_str(), facts.vbr, facts.stream.c_str(), facts.vrn.c_str(),
+                  facts.video.cuteid, Room(facts).c_str(), kPlayType, facts.video.gameType);
 }
 
 std::string MakeLoadErrorReport(const PlayFacts &facts, int code) {
@@ -118,18 +119,19 @@ std::string MakePlayErrorReport(const PlayFacts &facts) {
 }
 
 std::string MakeLiveInfo(const PlayFacts &facts, const std::string &libraryVersion) {
-    const StreamStatistics &told = facts.statistics;
+    const StreamStatistics &statistics = facts.statistics;
     const StreamTuning &tuning = facts.video.tuning;
     return Format("cdn: %s\r\nip: %s\r\ndxva: %d\r\nimgEnhancer: %d\r\nfps: %d\r\nbufferWaitFirst:%d\r\nvbr: %d\r\n"
                   "bufferCount: %d\r\ntime: %d\r\nbufferLength: %d\r\nconnWait: %.2f\r\nbufferTime: %d\r\n"
                   "dropFrames: %d\r\ngbufferTime: %d\r\ndownloadKBPS: %d\r\nforwardCount: %d\r\nsrcDim: %dx%d,\r\n"
                   "canfwd: %d\r\nfwdnew: %d\r\nfwdexttime: %d\r\nperiod: %d\r\nminJitter: %d\r\nmaxJitter: %d\r\n"
                   "version: %s\r\n",
-                  facts.cdn.c_str(), facts.host.substr(0, facts.host.find(':')).c_str(), told.use_dxva,
-                  told.imageEnhancer, told.fps, told.bufferWaitFirst, told.bitrate, told.gbufcnt, told.playtime,
-                  told.buflen, told.connWait, told.bufpre, told.gdropframe, told.gbufsum, told.kbps / 8, told.gforward,
-                  told.src_width, told.src_height, tuning.canfwd, tuning.fwdnew, tuning.fwdexttime, tuning.maskinterval,
-                  tuning.minjitter, tuning.maxjitter, libraryVersion.c_str());
+                  facts.cdn.c_str(), facts.host.substr(0, facts.host.find(':')).c_str(), statistics.use_dxva,
+                  statistics.imageEnhancer, statistics.fps, statistics.bufferWaitFirst, statistics.bitrate,
+                  statistics.gbufcnt, statistics.playtime, statistics.buflen, statistics.connWait, statistics.bufpre,
+                  statistics.gdropframe, statistics.gbufsum, statistics.kbps / 8, statistics.gforward,
+                  statistics.src_width, statistics.src_height, tuning.canfwd, tuning.fwdnew, tuning.fwdexttime,
+                  tuning.maskinterval, tuning.minjitter, tuning.maxjitter, libraryVersion.c_str());
 }
 
 } // namespace kivo::lanternplay

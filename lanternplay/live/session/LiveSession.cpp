@@ -10,12 +10,12 @@ using TraceLog::kInfo;
 
 static constexpr std::string_view kPeerToPeerLine = "wy";
 
-LiveSession::LiveSession(const Surroundings &surroundings, const VideoInfo &video, const ColorEnhanceConfig &colors)
-    : service_(surroundings.service), host_(surroundings.host), link_(surroundings.link),
-      relay_(surroundings.relay), facts_{.video = video,
+LiveSession::LiveSession(const Dependencies &dependencies, const VideoInfo &video, const ColorEnhanceConfig &colors)
+    : service_(dependencies.service), host_(dependencies.host), link_(dependencies.link),
+      relay_(dependencies.relay), facts_{.video = video,
                                          .sid = service_.sid,
                                          .vrn = video.vrn.value_or(service_.sid + service_.config.accountSuffix)},
-      player_(surroundings.library, relay_, {video.tuning, colors, OnPlayerNotify, OnPlayerFrame, this}) {
+      player_(dependencies.library, relay_, {video.tuning, colors, OnPlayerNotify, OnPlayerFrame, this}) {
     service_.table.RegisterOwner(this);
     StartTimers();
 }

@@ -16,7 +16,7 @@ enum class LiveSessionState { Idle, RequestingUrl, Opening, Playing, Failed };
 class LiveSession final : private IAnchor {
 public:
     // All of these must outlive the session.
-    struct Surroundings {
+    struct Dependencies {
         const LiveService &service;
         IPlayerHost &host;
         NetStream &link;
@@ -24,7 +24,7 @@ public:
         StreamLibrary library;
     };
 
-    LiveSession(const Surroundings &surroundings, const VideoInfo &video, const ColorEnhanceConfig &colors);
+    LiveSession(const Dependencies &dependencies, const VideoInfo &video, const ColorEnhanceConfig &colors);
     ~LiveSession();
 
     void Start();
