@@ -27,7 +27,7 @@ public:
     // value.
     void CheckValues(const Effect &effect, const std::vector<uint32_t> &params, const ParamTable &material);
     // All messages may be logged again.
-    void Forget() { logged_.Clear(); }
+    void Clear() { logged_.Clear(); }
 
 private:
     EffectDiagnostics() = default;

@@ -207,7 +207,7 @@ void EffectMgr::ReleaseAll() {
             common::LogWarning("Effect %s ref count is %d!", effect->GetName().c_str(), holders);
         effect->Unload();
     }
-    EffectDiagnostics::Instance().Forget();
+    EffectDiagnostics::Instance().Clear();
     EffectCacheIndex::Instance().Clear();
     identityWritten_ = false;
     fx::EffectFactory::Instance().Clear(); // its effects hold shaders and textures of this device

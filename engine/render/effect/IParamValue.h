@@ -36,11 +36,11 @@ constexpr bool HoldsFloats(ParamValueType type) {
     return type >= Float && type <= Vector2 && type != Texture && type != String;
 }
 
-// The number of 32-bit elements of a value. For vectors and matrices, it depends only on the type. For an array of n
-// float4, it is 4 n.
-constexpr uint32_t GetElementCount(ParamValueType type, uint32_t wanted) {
+// Returns the number of 32-bit elements of a value. For vectors and matrices, it depends only on the type. For an array
+// of n float4, `requested` and the result are 4 n.
+constexpr uint32_t GetElementCount(ParamValueType type, uint32_t requested) {
     using enum ParamValueType;
-    return type == Vector2 ? 2 : type == Vector3 ? 3 : type == Vector4 ? 4 : type == Matrix ? 16 : wanted;
+    return type == Vector2 ? 2 : type == Vector3 ? 3 : type == Vector4 ? 4 : type == Matrix ? 16 : requested;
 }
 
 // Size in bytes.
@@ -70,7 +70,7 @@ struct ParamKey {
 class ParamValue {
 public:
     ParamValue() = default;
-    // Every change increases `version`.
+    // `data` is the memory of the value, which is not owned. Every change increases `version`.
     ParamValue(ParamValueType type, uint32_t count, std::byte *data, uint64_t *version)
         : type_(type), count_(count), data_(data), version_(version) {}
 
@@ -114,7 +114,7 @@ public:
     // The value keeps a reference to the texture, which may be null.
     bool SetTexture(ITexture *texture) {
         if (type_ != ParamValueType::Texture) return false;
-        const TexturePtr before(GetTexture());
+        const TexturePtr previous(GetTexture()); // releases the value's old reference
         if (texture) texture->AddRef();
         return Write(&texture, sizeof texture);
     }
@@ -164,8 +164,9 @@ private:
     uint64_t *version_ = nullptr;
 };
 
-// A value outside of any table, which is 0 at first. If it is attached to tables, draws with these tables use it for
-// the parameter that it names. Shared by the tables and the code that changes it. Main thread.
+// A value that overrides a parameter in several tables. It is 0 at first. Draws with the tables to which it is attached
+// use it instead of their own value for the parameter with this key. Shared by the tables and the code that changes it.
+// Main thread.
 class RuntimeParamValue final : public ParamValue {
 public:
     // No effect has a larger parameter.

@@ -74,10 +74,13 @@ public:
     virtual IShadowMap *GetShadowMap() const = 0; // null if there is none to draw
     virtual void SetLightMatrix0(const math3d::Matrix &viewProjection) = 0;
     virtual void SetLightMatrix1(const math3d::Matrix &inverseView) = 0;
+    // Whether a point light also casts shadows of objects above it.
     virtual void SetShadowDuplex(bool on) = 0;
     virtual bool IsShadowDuplex() const = 0;
+    // The darkness of the shadow, from 0 to 1.
     virtual void SetShadowAlpha(float alpha) = 0;
     virtual float GetShadowAlpha() const = 0;
+    // Width and blur are only stored.
     virtual void SetShadowWidth(float width) = 0;
     virtual float GetShadowWidth() const = 0;
     virtual void SetShadowBlur(bool on) = 0;
@@ -85,8 +88,11 @@ public:
     // -1 changes nothing.
     virtual void SetShadowQuality(int32_t quality) = 0;
     virtual int32_t GetShadowQuality() const = 0;
+    // Passed to shaders.
     virtual void SetShadowBlendAll(bool on) = 0;
     virtual bool IsShadowBlendAll() const = 0;
+    // For a directional light: the sphere that the shadow map covers. Its center is `center` units in front of the
+    // camera. If the radius is 0, the shadow map is fitted to the objects that cast shadows.
     virtual void SetShadowCasterInfo(float center, float radius) = 0;
     virtual void GetShadowCasterInfo(float &center, float &radius) const = 0;
     virtual void SetShadowDepthBias(float bias) = 0;

@@ -1,6 +1,6 @@
 #include "engine/world/anim/DynamicBone.h"
 
-#include "engine/world/anim/TurnBetween.h"
+#include "engine/world/anim/RotationBetween.h"
 
 #include <algorithm>
 
@@ -82,7 +82,7 @@ void DynamicBone::Constrain(float fault, const Vector3 &gradient, float stiffnes
 
 void DynamicBone::UpdateAim() {
     const Vector3 particle = Transformed(current_, Inverted(parentWorld_));
-    const auto turn = TurnBetween(local_.GetRow(0), particle - local_.GetRow(3), kMinSine);
+    const auto turn = RotationBetween(local_.GetRow(0), particle - local_.GetRow(3), kMinSine);
     math3d::QuaternionToMatrix(turn.value_or(math3d::Quaternion{}), turn_);
     corrected_ = Repeat(local_);
     world_ = Product(corrected_, parentWorld_);

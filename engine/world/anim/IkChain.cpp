@@ -2,7 +2,7 @@
 
 #include "engine/math3d/Angles.h"
 #include "engine/world/anim/Rig.h"
-#include "engine/world/anim/TurnBetween.h"
+#include "engine/world/anim/RotationBetween.h"
 
 namespace kivo::world {
 
@@ -92,7 +92,7 @@ float IkChain::GetLength() const {
 
 void IkChain::Turn(const Link &link) const {
     const auto seen = [&](const Vector3 &point) { return Conjugate(link.rotation).Rotate(point - link.position); };
-    const std::optional<Quaternion> turn = TurnBetween(seen(chain_.back().position), seen(*target_), kMinSine);
+    const std::optional<Quaternion> turn = RotationBetween(seen(chain_.back().position), seen(*target_), kMinSine);
     if (!turn) return;
     const Quaternion rotation = link.local->GetQuaternion();
     const Vector3 before = AnglesOf(rotation);

@@ -64,7 +64,7 @@ AnimTrigger ReadTrigger(const XmlDoc &element, const std::string &anim, const st
     const auto socket = uint16_t(mesh.FindSocketIndex(xml::String(element, "SocketName")));
     using Action = AnimTrigger::Action;
     const Action action = spark == "Start" ? Action::Start : spark == "Stop" ? Action::Stop : Action::None;
-    if (sys::IsMisspelt(spark, "Start") || sys::IsMisspelt(spark, "Stop")) element->Reject({}, "Spark");
+    if (sys::IsMisspelled(spark, "Start") || sys::IsMisspelled(spark, "Stop")) element->Reject({}, "Spark");
     const std::string endSocket = xml::String(element, "SocketEndName");
     return {.animHash = Hash(anim),
             .eventHash = Hash(event),

@@ -34,7 +34,7 @@ public:
     virtual const math3d::BoxSphere &GetBounds() const { return data_->GetMeshBounds(); }
     const math3d::BoxSphere &GetSubMeshBounds(uint32_t subMesh) const { return data_->GetSubMeshes()[subMesh].bounds; }
 
-    // Null if the mesh has no animations of that kind.
+    // The animations that need no bones. Null if the mesh has none.
     MeshMotion *GetMotion() const { return motion_.get(); }
 
     // The variant of the mesh's materials that has the macros of this model.
@@ -76,9 +76,11 @@ public:
     bool HitByRay(const math3d::Line3 &ray, SegmentHit &hit) { return HitTriangles(ray, hit, false); }
     // Returns any hit, not necessarily the nearest.
     bool HitByRayAny(const math3d::Line3 &ray, SegmentHit &hit) { return HitTriangles(ray, hit, true); }
-    // Null unless the picking shape has moved as a whole.
+    // The picking shape is a simpler mesh that some files contain for clicks. Null unless it has moved as a whole.
     const math3d::Matrix *GetPickerMatrix() const { return pose_ ? pose_->pickerMatrix.get() : nullptr; }
     bool HitPicker(const math3d::Line3 &ray, float &distance) const;
+    // Returns true if the segment is outside the frustum. If its bounds are only partly inside, it counts as outside
+    // unless an edge of the frustum hits a triangle.
     bool IsCulledByFrustum(const ViewFrustum &frustum);
 
 protected:

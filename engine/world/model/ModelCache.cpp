@@ -38,8 +38,8 @@ void EnableSpeakers(const ISpaceNode &node, bool enable) {
 
 // Resets what the object and everything attached to it have taken over from their last model. Starts at the top,
 // because SetRenderLevel also changes all objects below.
-void Renew(ISpaceObject &object) {
-    if (ISfxBase *effect = AsSfx(&object)) return static_cast<SfxGroup *>(effect)->Renew();
+void ResetForReuse(ISpaceObject &object) {
+    if (ISfxBase *effect = AsSfx(&object)) return static_cast<SfxGroup *>(effect)->ResetForReuse();
     if (IVisibleObject *visible = object.GetVisibleObject()) {
         visible->SetAffectByCamera(true);
         visible->SetPostProcessEnable(true);
@@ -47,7 +47,7 @@ void Renew(ISpaceObject &object) {
     }
     const ISpaceNode *node = object.GetSpaceNode();
     for (uint32_t i = 0; const ISpaceNode *child = node ? node->GetChild(i) : nullptr; ++i)
-        if (child->GetObject()) Renew(*child->GetObject());
+        if (child->GetObject()) ResetForReuse(*child->GetObject());
 }
 
 } // namespace
@@ -112,7 +112,7 @@ void ModelCache::Put(ISpaceObject &object, BoundObjectKey key) {
     // A listener may have destroyed the object, or attached it elsewhere.
     if (node.GetObject() != &object || node.GetParent()) return;
     EnableSpeakers(node, false);
-    Renew(object);
+    ResetForReuse(object);
     KeepNewest(capacity);
     entries_.emplace_back(std::move(key)).object.Watch(&object);
 }

@@ -11,7 +11,8 @@ namespace kivo::world {
 
 using render::LightType;
 
-// The bits of a light's usage, as scene files store them.
+// The bits of a light's usage, as scene files store them. A local light is not global (see SetGlobal), and an unlit one
+// illuminates nothing, but may still cast shadows.
 struct LightUse {
     static constexpr int32_t kRealtime = 0x1, kStatic = 0x2, kLocal = 0x4, kShadow = 0x8, kUnlit = 0x10;
     static constexpr int32_t kDeferredShadow = 0x20;
@@ -41,9 +42,10 @@ public:
     virtual void SetDirection(const math3d::Vector3 &direction) = 0;
     virtual void GetWorldDir(math3d::Vector3 &out) const = 0;
     virtual void SetUsage(int32_t flags) = 0;
-    // While it is off, scene queries find the light only within its range.
+    // Whether the light affects the whole scene. Otherwise scene queries find it only within its range.
     virtual void SetGlobal(bool global) = 0;
     virtual void SetRange(float range) = 0;
+    // The engine only stores the priority.
     virtual void SetPriority(int32_t priority) = 0;
     virtual int32_t GetPriority() const = 0;
     // Lights with shadows come before all others.

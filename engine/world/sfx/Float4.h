@@ -18,8 +18,8 @@ inline void Store4(void *out, Float4 values) { *static_cast<Float4 *>(out) = val
 inline Float4 ToFloat4(const math3d::Vector3 &v) { return Float4{v.x, v.y, v.z, 0}; }
 inline math3d::Vector3 ToVector3(Float4 v) { return {v[0], v[1], v[2]}; }
 
-inline Float4 Least(Float4 a, Float4 b) { return _mm_min_ps(a, b); }
-inline Float4 Most(Float4 a, Float4 b) { return _mm_max_ps(a, b); }
+inline Float4 Min(Float4 a, Float4 b) { return _mm_min_ps(a, b); }
+inline Float4 Max(Float4 a, Float4 b) { return _mm_max_ps(a, b); }
 // True if a comparison holds in any lane.
 inline bool IsAny(auto holds) { return _mm_movemask_ps(__m128(holds)) != 0; }
 
@@ -27,9 +27,9 @@ inline bool IsAny(auto holds) { return _mm_movemask_ps(__m128(holds)) != 0; }
 inline Float4 SineOfTurns(Float4 turns) {
     const Float4 quarter = {0.25f, 0.25f, 0.25f, 0.25f};
     turns -= Float4(_mm_cvtepi32_ps(_mm_cvtps_epi32(turns)));
-    // Mirror into the rising part of the wave, -0.25 to 0.25. The last Least() catches angles too large for an integer.
-    turns = Least(turns, 0.5f - turns);
-    turns = Least(Most(turns, -0.5f - turns), quarter);
+    // Mirror into the rising part of the wave, -0.25 to 0.25. The last Min() catches angles too large for an integer.
+    turns = Min(turns, 0.5f - turns);
+    turns = Min(Max(turns, -0.5f - turns), quarter);
     const Float4 square = turns * turns;
     return turns * (6.2831640f + square * (-41.337142f + square * (81.340769f + square * -70.993433f)));
 }

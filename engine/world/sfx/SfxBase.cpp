@@ -109,11 +109,11 @@ bool SfxBase::CreateTrack() {
     return true;
 }
 
-uint32_t SfxBase::ClampCount(float wanted, uint32_t most, const char *what) const {
-    if (!(wanted > float(most))) return wanted > 0 ? uint32_t(wanted) : 0;
-    common::LogWarning("An effect is cut to %u %s, sfx:%s : %s", most, what, root_->GetFileName().c_str(),
+uint32_t SfxBase::ClampCount(float wanted, uint32_t maxCount, const char *what) const {
+    if (!(wanted > float(maxCount))) return wanted > 0 ? uint32_t(wanted) : 0;
+    common::LogWarning("An effect is cut to %u %s, sfx:%s : %s", maxCount, what, root_->GetFileName().c_str(),
                        record_->name.c_str());
-    return most;
+    return maxCount;
 }
 
 void SfxBase::OnDetach(ISpaceNode &node) {

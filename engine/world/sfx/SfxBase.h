@@ -135,8 +135,9 @@ protected:
     // Derives the state from the time.
     void StepState();
     void StopNodeTrack();
-    // Converts a count that comes from a file, limited to `most`. If it is cut, a warning names the effect and `what`.
-    uint32_t ClampCount(float wanted, uint32_t most, const char *what) const;
+    // Converts a count that comes from a file, limited to `maxCount`. If it is cut, a warning names the effect and
+    // `what`.
+    uint32_t ClampCount(float wanted, uint32_t maxCount, const char *what) const;
 
     // Members that every frame reads are kept together, for the cache.
     SfxState state_ = SfxState::Inactive;

@@ -62,7 +62,7 @@ void SfxCache::Put(ISfxBase *effect, int level) {
     node->RemoveFromParent();
     // A listener may have destroyed the effect, or attached it elsewhere.
     if (node->GetObject() != effect || node->GetParent()) return;
-    static_cast<SfxGroup *>(effect)->Renew();
+    static_cast<SfxGroup *>(effect)->ResetForReuse();
     KeepNewest(capacity_);
     entries_.emplace_back(GetKey(effect->GetResName().c_str(), level)).effect.Watch(effect);
 }

@@ -77,7 +77,7 @@ bool SfxGroup::InitFromFile(SfxFileData &file, const SfxOptions &options) {
     return true;
 }
 
-void SfxGroup::Renew() {
+void SfxGroup::ResetForReuse() {
     DropEvents();
     SetPlayRate(1);
     SetAlphaPercent(1);

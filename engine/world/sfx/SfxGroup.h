@@ -22,7 +22,7 @@ public:
     // Deletes a released group, and its sub-effects.
     void Destroy();
     // Forgets everything that the last user has set on the effect, so that SfxCache can give it to the next one.
-    void Renew();
+    void ResetForReuse();
 
     const common::SharedString &GetFileName() const { return fileName_; }
     void SetFileName(const common::SharedString &name) { fileName_ = name; }

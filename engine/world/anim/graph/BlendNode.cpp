@@ -54,19 +54,20 @@ BlendNode::~BlendNode() {
 
 int BlendNode::CountLevelsDown(const IAnimationNode &node, Levels &known) {
     if (known.contains(&node)) return known[&node];
-    int most = 0;
+    int maxCount = 0;
     if (const auto *blend = dynamic_cast<const BlendNode *>(&node))
         for (const StateRef &child : blend->children_)
-            most = std::max(most, CountLevelsDown(*child->node.Get(), known));
-    return known[&node] = most + 1;
+            maxCount = std::max(maxCount, CountLevelsDown(*child->node.Get(), known));
+    return known[&node] = maxCount + 1;
 }
 
 int BlendNode::CountLevelsUp(const IAnimationNode &node, const IAnimationNode &below, Levels &known) {
     if (&node == &below) Raise(PyExc_ValueError, "An animation node cannot contain itself.");
     if (known.contains(&node)) return known[&node];
-    int most = 0;
-    for (const IAnimationNode *parent : node.parents_) most = std::max(most, CountLevelsUp(*parent, below, known));
-    return known[&node] = most + 1;
+    int maxCount = 0;
+    for (const IAnimationNode *parent : node.parents_)
+        maxCount = std::max(maxCount, CountLevelsUp(*parent, below, known));
+    return known[&node] = maxCount + 1;
 }
 
 BlendNodeChildState *BlendNode::NewChildState(ObjectRef<IAnimationNode> child) {

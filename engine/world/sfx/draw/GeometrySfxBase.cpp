@@ -315,14 +315,14 @@ bool GeometrySfxBase::DrawShapes(render::ISceneContext &context, std::span<const
     static std::vector<int32_t> records;
     records.clear();
     SfxGeometryPool &pool = SfxGeometryPool::Instance();
-    const uint32_t most = rule_->isDivisible ? pool.GetMostShapes(shape_) : count;
+    const uint32_t maxCount = rule_->isDivisible ? pool.GetMostShapes(shape_) : count;
     const size_t shapeBytes = shape_.GetBytes();
 
     std::span<std::byte> room; // what is left of the last block
     for (const auto &[effect, ownCount] : members) {
         for (uint32_t done = 0; done < ownCount;) {
             if (room.empty()) {
-                const auto block = pool.GetVertexBlock(shape_, std::min(count, most));
+                const auto block = pool.GetVertexBlock(shape_, std::min(count, maxCount));
                 if (!block) return false;
                 records.push_back(block->record);
                 room = block->vertices;

@@ -142,7 +142,7 @@ bool ClusterSfxBase::Settle(size_t index) {
 }
 
 // The rotation axis is not normalized, so a turn slows down towards its end.
-bool ClusterSfxBase::TurnPartly(Member &member, const Vector3 &direction) const {
+bool ClusterSfxBase::RotateTowards(Member &member, const Vector3 &direction) const {
     if (direction.Dot(member.forward) >= turnCosine_) return false;
     math3d::Matrix3 turn;
     turn.MakeAxisAngle(member.forward.Cross(direction), turnAngle_);
@@ -176,7 +176,7 @@ void GroupCluster::Move(Member &member, const Vector3 &steering) const {
     member.speed = std::min(GetRecord<GroupClusterData>().speedMax * kUpdate, desired.Length());
     Vector3 direction = desired.Normalized();
     if (std::abs(direction.y) > steepest_) direction.y = 0;
-    if (!TurnPartly(member, direction)) Face(member.forward, direction);
+    if (!RotateTowards(member, direction)) Face(member.forward, direction);
     member.position += member.forward * (member.speed * rate);
 }
 
@@ -224,7 +224,7 @@ void WanderCluster::MoveMembers() {
         Member &member = members_[i];
         Wandering &wandering = wanderings_[i];
         member.position += member.forward * (member.speed * root_->GetPlayRate());
-        if (!TurnPartly(member, wandering.goal)) {
+        if (!RotateTowards(member, wandering.goal)) {
             Vector3 next = member.forward * wandering.length + RandomHeading() * wandering.radius;
             if (std::abs(member.forward.y) > steepest_) next.y = 0;
             Face(wandering.goal, next);

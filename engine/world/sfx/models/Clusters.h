@@ -44,7 +44,7 @@ protected:
     math3d::Vector3 RandomHeading() const;
     // Turns the member towards `direction`, as far as one update allows. Does nothing and returns false if it could
     // turn all the way.
-    bool TurnPartly(Member &member, const math3d::Vector3 &direction) const;
+    bool RotateTowards(Member &member, const math3d::Vector3 &direction) const;
     bool IsFollowing() const { return bool(followed_); }
 
     std::vector<Member> members_;

@@ -43,9 +43,9 @@ AABB BoxAround(const Vector3 *places, uint32_t count) {
         Float4 lows[] = {load(0), load(1), load(2)}, highs[] = {lows[0], lows[1], lows[2]};
         for (i = 4; i + 4 <= count; i += 4) {
             const Float4 first = load(0), second = load(1), third = load(2);
-            lows[0] = Least(lows[0], first), highs[0] = Most(highs[0], first);
-            lows[1] = Least(lows[1], second), highs[1] = Most(highs[1], second);
-            lows[2] = Least(lows[2], third), highs[2] = Most(highs[2], third);
+            lows[0] = Min(lows[0], first), highs[0] = Max(highs[0], first);
+            lows[1] = Min(lows[1], second), highs[1] = Max(highs[1], second);
+            lows[2] = Min(lows[2], third), highs[2] = Max(highs[2], third);
         }
         for (const Vector3 &position : std::bit_cast<std::array<Vector3, 4>>(lows)) low = Min(low, position);
         for (const Vector3 &position : std::bit_cast<std::array<Vector3, 4>>(highs)) high = Max(high, position);

@@ -106,7 +106,7 @@ void LifeCurves::ReadPieces(const float *ages, const float *lives, uint32_t coun
     };
     uint32_t i = 0;
     for (; i + 4 <= count; i += 4) {
-        const Float4 times = Least(Most(Load4(ages + i) / Load4(lives + i), Float4{}), Float4{1, 1, 1, 1});
+        const Float4 times = Min(Max(Load4(ages + i) / Load4(lives + i), Float4{}), Float4{1, 1, 1, 1});
         const auto cells = __v4si(_mm_cvttps_epi32(times * float(kCells)));
         const Float4 a = read(i, times[0], cells[0]), b = read(i + 1, times[1], cells[1]),
                      c = read(i + 2, times[2], cells[2]), d = read(i + 3, times[3], cells[3]);

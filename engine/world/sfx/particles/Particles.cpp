@@ -54,7 +54,7 @@ void Particles::Age(float step) {
     const float *lives = life.data();
     const uint32_t end = count;
     uint32_t i = 0;
-    for (; i + 4 <= end; i += 4) Store4(ages + i, Least(Load4(ages + i) + step, Load4(lives + i) - kLastMoment));
+    for (; i + 4 <= end; i += 4) Store4(ages + i, Min(Load4(ages + i) + step, Load4(lives + i) - kLastMoment));
     for (; i < end; ++i) ages[i] = std::min(ages[i] + step, lives[i] - kLastMoment);
 }
 
