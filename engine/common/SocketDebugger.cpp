@@ -81,10 +81,10 @@ SocketDebugger::Reply SocketDebugger::ReadMessage(std::string &out) {
 
 bool SocketDebugger::WaitMessage(std::string &out) {
     Reply reply;
-    while ((reply = ReadMessage(out)) == Reply::None && !platform::IsQuitPending()) Rest();
+    while ((reply = ReadMessage(out)) == Reply::None && !platform::IsQuitPending()) OnWaiting();
     return reply == Reply::Message;
 }
 
-void SocketDebugger::Rest() { sys::Sleep(100); }
+void SocketDebugger::OnWaiting() { sys::Sleep(100); }
 
 } // namespace kivo::common

@@ -46,7 +46,7 @@ public:
     using ToolLink::outgoing;
 
 protected:
-    virtual void Rest(); // called repeatedly while WaitMessage waits
+    virtual void OnWaiting(); // called repeatedly while WaitMessage waits
 };
 
 } // namespace kivo::common

@@ -22,11 +22,11 @@ std::vector<uint8_t> ParseNumbers(std::string_view text, uint8_t largest) {
     }
 }
 
-std::vector<uint8_t> ReadNumbers(const utils::XmlDoc &config, const char *name, uint8_t largest, size_t most) {
+std::vector<uint8_t> ReadNumbers(const utils::XmlDoc &config, const char *name, uint8_t largest, size_t maxCount) {
     std::string text;
     config->GetAttributeString("network", name, text, "0");
     std::vector<uint8_t> numbers = ParseNumbers(text, largest);
-    if (!numbers.empty() && numbers.size() <= most) return numbers;
+    if (!numbers.empty() && numbers.size() <= maxCount) return numbers;
     common::LogError("network/%s is not valid", name); // do not log the value, which is a secret of the game
     return {0};
 }

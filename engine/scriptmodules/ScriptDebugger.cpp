@@ -48,9 +48,9 @@ int PySocketDebugger::Poll() {
 }
 
 // Lets the scripts' other threads run in the meantime.
-void PySocketDebugger::Rest() {
+void PySocketDebugger::OnWaiting() {
     Py_BEGIN_ALLOW_THREADS;
-    SocketDebugger::Rest();
+    SocketDebugger::OnWaiting();
     Py_END_ALLOW_THREADS;
 }
 

@@ -18,7 +18,7 @@ public:
     void RequestProfiling(bool run) { (run ? wantsStart_ : wantsStop_) = true; }
 
 private:
-    void Rest() override;
+    void OnWaiting() override;
 
     bool wantsStart_ = false;
     bool wantsStop_ = false;

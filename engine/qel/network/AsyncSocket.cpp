@@ -220,7 +220,7 @@ void AsyncSocket::SetSocketStatus(SocketStatus status) {
     status_ = status;
 }
 
-void AsyncSocket::Lose(SocketStatus status) {
+void AsyncSocket::OnConnectionLost(SocketStatus status) {
     attempt_.reset();
     queue_ = {};
     sent_ = 0;
@@ -230,12 +230,12 @@ void AsyncSocket::Lose(SocketStatus status) {
 
 void AsyncSocket::Fail(const std::string &why, SocketStatus status) {
     record_.reason = "Reason=" + why;
-    Lose(status);
+    OnConnectionLost(status);
 }
 
 void AsyncSocket::Close() {
     received_.Reset();
-    Lose(SocketStatus::Closed);
+    OnConnectionLost(SocketStatus::Closed);
 }
 
 void AsyncSocket::Abandon(const char *why) {

@@ -68,7 +68,7 @@ private:
 
     void SetSocketStatus(SocketStatus status);
     void Close();
-    void Lose(SocketStatus status);
+    void OnConnectionLost(SocketStatus status);
     void Fail(const std::string &why, SocketStatus status = SocketStatus::Failed);
     void OnConnected(std::string peerAddress);
     void SendRestAndClose();
