@@ -77,7 +77,7 @@ void ChangeSteps(int difference) {
     g_isChanging = false;
 }
 
-void Look(int) {
+void DrawState(int) {
     if (g_isChanging) return;
     const double began = GetTime();
     if (const size_t index = g_sampleCount; index < kMaxSamples) {
@@ -94,7 +94,7 @@ void Look(int) {
     void *first;
     backtrace(&first, 1); // loads a library, which a signal handler must not do
     struct sigaction action = {};
-    action.sa_handler = Look;
+    action.sa_handler = DrawState;
     action.sa_flags = SA_RESTART;
     sigaction(SIGPROF, &action, nullptr);
     pthread_getcpuclockid(pthread_self(), &g_mainClock);
@@ -135,7 +135,7 @@ extern "C" EXPORTED void hitches_save(const char *path) {
             const Sample &sample = g_samples[next];
             out << sample.time - last;
             last = sample.time;
-            for (int level = 2; level < sample.depth; ++level) { // leave out Look() and the signal's frame
+            for (int level = 2; level < sample.depth; ++level) { // leave out DrawState() and the signal's frame
                 Dl_info found;
                 const auto address = uintptr_t(sample.stack[level]);
                 if (dladdr(sample.stack[level], &found) && found.dli_fname)

@@ -56,7 +56,7 @@ bool EndsWithNoCase(std::string_view text, std::string_view suffix) {
     return text.size() >= suffix.size() && EqualsNoCase(text.substr(text.size() - suffix.size()), suffix);
 }
 
-bool IsMisspelt(std::string_view word, std::string_view known) {
+bool IsMisspelled(std::string_view word, std::string_view known) {
     if (EqualsNoCase(word, known)) return word != known;
     const auto same = size_t(std::ranges::mismatch(word, known).in1 - word.begin());
     word.remove_prefix(same), known.remove_prefix(same);

@@ -31,7 +31,7 @@ bool EndsWithNoCase(std::string_view text, std::string_view suffix);
 
 // Whether the word is almost the known word. It may differ in case, or in one letter that is missing, added, wrong, or
 // swapped with its neighbor.
-bool IsMisspelt(std::string_view word, std::string_view known);
+bool IsMisspelled(std::string_view word, std::string_view known);
 
 // Replaces all occurrences from left to right. Does not search the replacements. Does nothing if `search` is empty.
 void ReplaceAll(std::string &text, std::string_view search, std::string_view replacement);

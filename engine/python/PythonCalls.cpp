@@ -79,7 +79,7 @@ void WarnOfMisspelledFunctions(PyObject *module, const char *name) {
         const char *member = PyString_Check(key) ? PyString_AS_STRING(key) : "";
         if (PyMethod_Check(value)) value = PyMethod_GET_FUNCTION(value);
         const bool isGetter = std::string_view(member).starts_with("get_"); // "get_" is not a misspelled "set_"
-        if (!PyFunction_Check(value) || !sys::IsMisspelt(member, name) || isGetter) continue;
+        if (!PyFunction_Check(value) || !sys::IsMisspelled(member, name) || isGetter) continue;
         const auto *code = reinterpret_cast<PyCodeObject *>(PyFunction_GET_CODE(value));
         const char *owner = PyModule_GetName(module);
         WarnAuthor("%s, line %d: the client calls %s.%s, not %s", PyString_AS_STRING(code->co_filename),

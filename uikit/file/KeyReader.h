@@ -23,7 +23,7 @@ public:
         for (const std::string &known : _asked)
             if (!_map.contains(known))
                 for (const auto &[key, value] : _map)
-                    if (kivo::sys::IsMisspelt(key, known) && !std::ranges::count(_asked, key))
+                    if (kivo::sys::IsMisspelled(key, known) && !std::ranges::count(_asked, key))
                         logMisspelling(key, known, _file);
     }
 

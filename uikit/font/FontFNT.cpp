@@ -67,7 +67,7 @@ bool readLine(const Line &line, const std::string &file, BMFontConfiguration &fo
         font.kernings.push_back({number("first"), number("second"), number("amount")});
     } else if (!std::ranges::count(kCountTags, line.tag)) {
         for (const char *known : {"common", "page", "char", "kerning"})
-            if (kivo::sys::IsMisspelt(line.tag, known)) logMisspelling(line.tag, known, file);
+            if (kivo::sys::IsMisspelled(line.tag, known)) logMisspelling(line.tag, known, file);
     }
     return isSound;
 }

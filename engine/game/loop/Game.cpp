@@ -119,7 +119,7 @@ static void LogDiagnostics(const utils::XmlDoc &config) {
     std::vector<std::string> names;
     xml::ForEachChild(config, {}, [&](const utils::XmlDoc &section) {
         const std::string name = '<' + xml::Name(section) + '>';
-        const auto isMeant = [&](std::string_view known) { return name == known || sys::IsMisspelt(name, known); };
+        const auto isMeant = [&](std::string_view known) { return name == known || sys::IsMisspelled(name, known); };
         if (std::ranges::none_of(kSettingsOfSomeGames, isMeant))
             section->Skip({});
         else if (name != "<configfiles>" && std::ranges::count(names, name))

@@ -70,9 +70,9 @@ std::vector<std::string> GetDiagnostics(const utils::XmlDoc &element, std::span<
 std::vector<std::string> TakeNewDiagnostics(std::string_view path, const utils::XmlDoc &element,
                                             std::span<const std::string_view> notNeeded) {
     std::vector<std::string> diagnostics = GetDiagnostics(element, notNeeded);
-    common::LoggedLines &told = common::LoggedLines::ForFiles();
+    common::LoggedLines &logged = common::LoggedLines::ForFiles();
     std::erase_if(diagnostics,
-                  [&](const std::string &diagnostic) { return !told.Add(std::string(path) + ": " + diagnostic); });
+                  [&](const std::string &diagnostic) { return !logged.Add(std::string(path) + ": " + diagnostic); });
     if (diagnostics.empty()) return diagnostics;
     for (const auto &[text, row] : Collect(element, notNeeded, true))
         if (const auto diagnostic = std::ranges::find(diagnostics, text); row && diagnostic != diagnostics.end())
