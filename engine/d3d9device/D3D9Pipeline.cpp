@@ -211,18 +211,18 @@ void D3D9Pipeline::Send(const Binding &binding, uint32_t first, const void *valu
 // --- Draws
 
 void D3D9Pipeline::LogMissingInputs(const DrawParam &param, Inputs missing) const {
-    MissingInputs &told = owner_.GetMissingInputs();
+    MissingInputs &inputs = owner_.GetMissingInputs();
     for (const ID3DXConstantTable &table : tables_)
         for (const D3DXCONSTANT_DESC &constant : table.constants) {
             const uint32_t unit = constant.RegisterIndex;
             if (constant.RegisterSet != D3DXRS_SAMPLER || !(missing.units >> unit & 1)) continue;
             if (unboundUnits_ >> unit & 1)
-                told.LogUnboundSampler(*this, constant.Name);
+                inputs.LogUnboundSampler(*this, constant.Name);
             else
-                told.LogMissingTexture(param, constant.Name, unit);
+                inputs.LogMissingTexture(param, constant.Name, unit);
         }
     for (; missing.semantics; missing.semantics &= missing.semantics - 1)
-        told.LogMissingVertexInput(param, "usage", uint32_t(std::countr_zero(missing.semantics)));
+        inputs.LogMissingVertexInput(param, "usage", uint32_t(std::countr_zero(missing.semantics)));
 }
 
 } // namespace kivo::device

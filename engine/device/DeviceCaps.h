@@ -35,10 +35,10 @@ struct DeviceCaps {
     bool indices32 = true;
     bool instancing = false;
     bool lightPrepass = true; // supports four color targets at once
-    bool lodBias = true;
+    bool lodBias = true;      // a sampler can use smaller or larger mip levels than it would by itself
     bool mapBuffer = false;
     bool mapBufferRange = false;
-    bool mappableBuffers = true; // otherwise dynamic buffers keep a copy in main memory
+    bool mappableBuffers = true; // one of the last two; otherwise dynamic buffers keep a copy in main memory
     bool packedDepthStencil = false;
     bool depth24 = false;
     bool desktopOrES3 = true; // false for OpenGL ES 1 and 2, where materials need simpler shaders

@@ -57,7 +57,9 @@ private:
     uint32_t layoutHash_ = 0;
 };
 
-// Vertex layouts that are used throughout the engine. Colors are normalized bytes, everything else is floats.
+// Vertex layouts that are used throughout the engine. Colors are normalized bytes, everything else is floats. Pos has 3
+// floats, Pos2 and Pos4 have 2 and 4, and PosTransformed is a position on the screen. Tex2 means two sets of texture
+// coordinates.
 using SharedAssignment = std::shared_ptr<const StreamAssignment>;
 SharedAssignment GetPos2ColorTexStreamAssignment();
 SharedAssignment GetPos2TexStreamAssignment();

@@ -13,10 +13,13 @@ class IFileSystemMgr {
 public:
     static IFileSystemMgr *&ServiceSlot() { return common::g_interfaces.fileSystemMgr; }
 
-    virtual bool Exists(std::string_view name, std::string_view path) = 0;
-    virtual FilePtr Open(std::string_view name, std::string_view path, bool stream = false) = 0;
+    // `fileSystem` is the name of a file system. With `stream`, the file is read in parts instead of all at once. Open
+    // returns null if there is no such file.
+    virtual bool Exists(std::string_view fileSystem, std::string_view path) = 0;
+    virtual FilePtr Open(std::string_view fileSystem, std::string_view path, bool stream = false) = 0;
 
-    // These apply to every file system. `path` is a package file or a folder; its extension does not matter.
+    // These apply to every file system. `path` is a package file or a folder; its extension does not matter. They
+    // return false if no file system has the package.
     virtual bool ReloadPackage(std::string_view path) = 0;
     virtual bool UnloadPackage(std::string_view path) = 0;
 

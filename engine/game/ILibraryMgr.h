@@ -31,6 +31,8 @@ public:
     // With `init`, also initializes the library's module, but only once. Returns null if there is no such library, or
     // if that fails.
     virtual ILibraryLoader *Load(const char *name, bool init) = 0;
+    // Removes the library. Uses are not counted. With `releaseModule`, also releases its module. `name` must be in
+    // lower case.
     virtual void Release(const char *name, bool releaseModule) = 0;
     // Either function may be null. If the name is already in use, the existing library is kept.
     virtual ILibraryLoader *RegisterStatic(const char *name, ModuleEntry entry, PluginInit pluginInit) = 0;

@@ -204,8 +204,9 @@ std::string DescribeLastError() {
 }
 
 template <class Visit>
-static void VisitFrames(const PyThreadState *thread, int most, Visit visit) {
-    for (PyFrameObject *frame = thread ? thread->frame : nullptr; frame && most > 0; frame = frame->f_back, --most) {
+static void VisitFrames(const PyThreadState *thread, int maxCount, Visit visit) {
+    for (PyFrameObject *frame = thread ? thread->frame : nullptr; frame && maxCount > 0;
+         frame = frame->f_back, --maxCount) {
         PyCodeObject *code = frame->f_code;
         visit(PyString_AsString(code->co_filename), PyFrame_GetLineNumber(frame), PyString_AsString(code->co_name));
     }

@@ -41,9 +41,9 @@ public:
 
 private:
     struct Entry {
-        bool Admit(int most, const std::string &newest, Time now) {
+        bool Admit(int maxCount, const std::string &newest, Time now) {
             if (now - std::exchange(last, now) > kPause) admitted = 0;
-            if (admitted == most) {
+            if (admitted == maxCount) {
                 ++counted;
                 text = newest;
                 return false;

@@ -14,19 +14,20 @@ class System;
 
 namespace kivo::voice {
 
-// The voice messages that are being fetched or played, each on its own thread. The threads do not call anything: they
-// store their states here. Main thread only.
+// The voice messages that are being fetched or played, each on its own thread. The threads report their states here,
+// and the main thread collects them with TakeReports. Main thread only.
 class Playbacks {
 public:
     struct Report {
         PlayState state;
-        int voice;
+        int voice; // id from Play
     };
 
     Playbacks();
     ~Playbacks();
 
-    // `system` may be null. Otherwise it must exist until Close.
+    // Starts a playback and returns its id. `path` is a URL, an absolute path, or the name of a resource. `system` may
+    // be null. Otherwise it must exist until Close.
     int Play(std::string path, float volume, platform::sound::System *system);
     // A message that is still being fetched stops when it would begin to play.
     void Stop(int voice);
@@ -38,7 +39,7 @@ public:
 private:
     class Playback;
 
-    void ReportState(PlayState state, int voice);
+    void ReportState(PlayState state, int voice); // any thread
 
     int lastVoice_ = 0;
     bool isClosed_ = false;

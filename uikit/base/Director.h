@@ -105,6 +105,7 @@ public:
     TextureCache *getTextureCache() const { return _textureCache.get(); }
     // Removes unused entries from the caches.
     void purgeCachedData();
+    // Allows the picture with this full path to be merged into a shared texture.
     void insertMergeSpritePath(const std::string &path);
 
     // Nodes queue their draw commands here.

@@ -82,15 +82,15 @@ void DrawGrouping::buildGrid(std::span<const KeyRecord> commands, const QuadBoun
         heights += std::min(commands[i].bounds.maxY - commands[i].bounds.minY, height);
         ++count;
     }
-    const int most = std::min(int(std::sqrt(count)) + 1, kMaxCellsASide);
-    _columns = toCell(count * (width / widths), most) + 1;
-    _rows = toCell(count * (height / heights), most) + 1;
+    const int maxCount = std::min(int(std::sqrt(count)) + 1, kMaxCellsASide);
+    _columns = toCell(count * (width / widths), maxCount) + 1;
+    _rows = toCell(count * (height / heights), maxCount) + 1;
     _originX = area.minX;
     _originY = area.minY;
     _columnsPerPoint = float(_columns) / width;
     _rowsPerPoint = float(_rows) / height;
     // Reserves ample space for both, so that movement causes no allocations.
-    _cells.reserve(size_t(most * most));
+    _cells.reserve(size_t(maxCount * maxCount));
     _cells.assign(size_t(_columns * _rows), Cell());
     _evicted.reserve(std::bit_ceil(2 * commands.size()));
     _evicted.clear();

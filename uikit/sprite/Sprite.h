@@ -90,7 +90,7 @@ private:
     RefPtr<Texture2D> _texture;
     BlendFunc _blendFunc = BlendFunc::ALPHA_NON_PREMULTIPLIED;
     bool _hasQuad = false;
-    bool _cullsItself = false;
+    bool _cullsItself = false; // draw() skips it outside of the view
     V3F_C4B_T2F_Quad _quad;
     QuadCommand _quadCommand;
 

@@ -7,8 +7,9 @@
 
 namespace kivo::utils {
 
-// Bytes that wait to be sent to a remote tool, or to be read from it. They are always contiguous: to make room, they
-// are moved to the front. The owner has to lock the queue and to limit its size.
+// A queue of bytes that wait to be sent to a remote tool, or to be read from it. In spite of its name, it does not wrap
+// around: to make room, it moves the waiting bytes to the front. So they are always contiguous. The owner has to lock
+// the queue and to limit its size.
 class RingBuffer {
 public:
     void Write(const void *data, size_t count);

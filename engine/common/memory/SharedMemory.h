@@ -15,7 +15,9 @@ public:
     SharedMemory() = default;
     ~SharedMemory() { Close(); }
 
-    // Returns false if this object already has a block, or if the system reports an error.
+    // With `openExisting`, opens a block that another process has created, and ignores the size. Otherwise creates the
+    // block, or opens it with its existing size. Returns false if this object already has a block, or if the system
+    // reports an error.
     bool Create(const char *name, bool openExisting, uint64_t size);
     void Close();
 

@@ -8,13 +8,13 @@ namespace kivo::game {
 
 FileSystemMgr::FileSystemMgr() { filesystem::SetLogInterface(std::make_shared<common::LibraryMessages<>>()); }
 
-bool FileSystemMgr::Exists(std::string_view name, std::string_view path) {
-    auto found = fileSystems_.find(name);
+bool FileSystemMgr::Exists(std::string_view fileSystem, std::string_view path) {
+    auto found = fileSystems_.find(fileSystem);
     return found != fileSystems_.end() && found->second.Exists(path);
 }
 
-FilePtr FileSystemMgr::Open(std::string_view name, std::string_view path, bool stream) {
-    auto found = fileSystems_.find(name);
+FilePtr FileSystemMgr::Open(std::string_view fileSystem, std::string_view path, bool stream) {
+    auto found = fileSystems_.find(fileSystem);
     return found == fileSystems_.end() ? nullptr : found->second.Open(path, stream);
 }
 

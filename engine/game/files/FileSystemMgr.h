@@ -16,8 +16,8 @@ public:
     // Returns the file system with this name, which is created if necessary. At start-up only.
     FileSystem &Get(const std::string &name) { return fileSystems_[name]; }
 
-    bool Exists(std::string_view name, std::string_view path) override;
-    FilePtr Open(std::string_view name, std::string_view path, bool stream = false) override;
+    bool Exists(std::string_view fileSystem, std::string_view path) override;
+    FilePtr Open(std::string_view fileSystem, std::string_view path, bool stream = false) override;
     bool ReloadPackage(std::string_view path) override;
     bool UnloadPackage(std::string_view path) override;
 

@@ -144,12 +144,12 @@ bool IsSuffixed(std::string_view name, std::string_view core) {
 
 // If all other names are the first one with a suffix, returns only the first. Otherwise joins up to four names.
 std::string JoinNames(const std::vector<std::string> &names) {
-    constexpr size_t most = 4;
+    constexpr size_t maxCount = 4;
     if (std::all_of(names.begin() + 1, names.end(),
                     [&](const std::string &name) { return IsSuffixed(name, names.front()); }))
         return names.front();
     std::string text;
-    for (size_t i = 0; i < std::min(names.size(), most); ++i) text += (i ? "|" : "") + names[i];
+    for (size_t i = 0; i < std::min(names.size(), maxCount); ++i) text += (i ? "|" : "") + names[i];
     return text;
 }
 

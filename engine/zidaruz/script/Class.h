@@ -7,8 +7,8 @@
 #include "engine/zidaruz/script/KitValues.h"
 #include "engine/zidaruz/script/PythonEngine.h"
 
-// To bind a class of the kit to a script type (docs/bindings.md), write a file in bindings/ with a line for each
-// method,
+// To bind a class of the UI (uikit/, here called the kit) to a script type (docs/bindings.md), write a file in
+// bindings/ with a line for each method,
 //
 //     constexpr Methods<Gauge> kGauge = {
 //         Static<"create", &Gauge::create>,
@@ -58,7 +58,8 @@ PyObject *RefuseWhileStopped();
 // null.
 PyObject *ReportDestroyedArgument(PyObject *arguments);
 
-// Hot path.
+// Calls the method on the object of a wrapper, on the single object, or on a value. Does not check the thread. Hot
+// path.
 template <class T>
 PyObject *CallMethodUnchecked(const python::Overloads &method, PyObject *self, PyObject *arguments) {
     const char *prefix = g_class<T>.prefix;
@@ -113,7 +114,8 @@ using Methods = MethodOf<T>[];
 template <class T>
 using MethodTable = std::type_identity_t<std::span<const MethodOf<T>>>;
 
-// A number in a value type. It is created from that member of an object, whose address tells the offset.
+// A member of a value type, which is a number. Create it from that member of the object that also has the default
+// values (see ValueSpec): the offset of the member is computed from its address.
 struct Field {
     template <class T>
     Field(std::string name, T &member)
@@ -151,7 +153,7 @@ ScriptClass AddCountedClass(const ClassSpec &spec, const std::type_info &kitClas
                             std::span<const PyGetSetDef> attributes);
 ScriptClass AddSingleClass(const ClassSpec &spec);
 ScriptClass AddValueClass(const ClassSpec &spec, ValueSpec value);
-PyObject *GetSingleObject(const ScriptClass &single);
+PyObject *GetSingleObject(const ScriptClass &single); // a new reference
 
 } // namespace detail
 
