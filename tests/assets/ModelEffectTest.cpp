@@ -54,21 +54,21 @@ TEST_F(ModelEffect, MultipliesTextureColorAndLightAndAddsEmission) {
 TEST_F(ModelEffect, AllLightTypesUseTheCosineOfTheAngle) {
     UseModel();
     scene.ambient = {0.1f, 0.1f, 0.1f};
-    scene.directional = {.colour = {0.8f, 0, 0}, .place = {0, -3, 4}};     // cosine 0.8
-    scene.shadowCasting = {.colour = {0, 1, 0}, .place = {0.8f, 0, 0.6f}}; // cosine 0.6
+    scene.directional = {.color = {0.8f, 0, 0}, .place = {0, -3, 4}};     // cosine 0.8
+    scene.shadowCasting = {.color = {0, 1, 0}, .place = {0.8f, 0, 0.6f}}; // cosine 0.6
     EXPECT_EQ(ShowMiddle(), Near(0.74f, 0.7f, 0.1f));
     scene.directional.place = {0, 0, -1};
     EXPECT_EQ(ShowMiddle(), Near(0.1f, 0.7f, 0.1f)) << "light from behind takes nothing away";
 
     scene = {};
     for (int count = 1; count <= 4; ++count) {
-        scene.points.push_back({.colour = {0, 0, 0.4f}, .place = {0, 0, -0.25f, 0.5f}});
+        scene.points.push_back({.color = {0, 0, 0.4f}, .place = {0, 0, -0.25f, 0.5f}});
         EXPECT_EQ(ShowMiddle(), Near(0, 0, 0.2f * count));
     }
     EXPECT_EQ(Show(MakeWall()).At(48, 32), Rgb(0)) << "beyond their range";
-    scene.directional = {.colour = {1, 0, 0}, .place = {0, 0, 1}};
+    scene.directional = {.color = {1, 0, 0}, .place = {0, 0, 1}};
     EXPECT_EQ(ShowMiddle(), Near(1, 0, 0.8f));
-    scene.shadowCasting = {.colour = {0, 1, 0}, .place = {0, 0, 1}};
+    scene.shadowCasting = {.color = {0, 1, 0}, .place = {0, 0, 1}};
     EXPECT_EQ(ShowMiddle(), Near(1, 1, 0.8f));
     scene.directional = {};
     EXPECT_EQ(ShowMiddle(), Near(0, 1, 0.8f));
@@ -86,7 +86,7 @@ TEST_F(ModelEffect, SpotLightsIlluminateTheirCone) {
     UseModel();
     const float slope = 1 / (std::cos(0.7f) - std::cos(0.9f)), side = std::sqrt(0.5f);
     scene.points = {{.unused = {-side * slope, 0, side * slope, -std::cos(0.9f) * slope},
-                     .colour = {1, 0, 0, 2},
+                     .color = {1, 0, 0, 2},
                      .place = {0, 0, -0.5f, 100}}};
     const tests::Picture wall = Show(MakeWall());
     EXPECT_GT(wall.At(16, 32).value, 0xa00000u) << "along its axis";
@@ -96,7 +96,7 @@ TEST_F(ModelEffect, SpotLightsIlluminateTheirCone) {
 
 TEST_F(ModelEffect, NormalsFollowStretchedAndMirroredSurfaces) {
     UseModel();
-    scene.directional = {.colour = kWhite, .place = {0, 0, 1}};
+    scene.directional = {.color = kWhite, .place = {0, 0, 1}};
     Mesh slope = MakeWall();
     for (Vertex &vertex : slope.vertices) vertex.position[2] = vertex.position[0], vertex.normal = {1, 0, -1};
     math3d::Matrix world = Place(0, 0, 0);
@@ -109,7 +109,7 @@ TEST_F(ModelEffect, NormalsFollowStretchedAndMirroredSurfaces) {
 
 TEST_F(ModelEffect, HighlightsAppearWhereTheLightIsReflected) {
     UseModel();
-    scene.directional = {.colour = kWhite, .place = {0, 0, 1}};
+    scene.directional = {.color = kWhite, .place = {0, 0, 1}};
     SetValue(DiffuseMtl, {0, 0, 0, 1});
     EXPECT_EQ(ShowMiddle(MakeBall()), Rgb(0));
     SetValue(SpecularMtl, {0, 1, 0});
@@ -122,17 +122,17 @@ TEST_F(ModelEffect, NormalMapsChangeTheDirectionOfTheSurface) {
     UseModel({{"NORMAL_MAP_ENABLE", "TRUE"}});
     // The normals of red pixels point right, down and away from the wall; those of green ones left, up and away.
     values->SetTexture("NormalMap", MakeTexture("rrgg rrgg").get());
-    scene.directional = {.colour = {1.74f, 0, 0}, .place = {-1, 0, 0}};
-    scene.shadowCasting = {.colour = {0, 1.74f, 0}, .place = {0, -1, 0}};
+    scene.directional = {.color = {1.74f, 0, 0}, .place = {-1, 0, 0}};
+    scene.shadowCasting = {.color = {0, 1.74f, 0}, .place = {0, -1, 0}};
     EXPECT_EQ(Show(MakeWall()).Letters(2, 1), "rg");
 
     Mesh mirrored = MakeWall();
     for (Vertex &vertex : mirrored.vertices) vertex.uv[0] = 1 - vertex.uv[0], vertex.tangent = {-1, 0, 0};
-    scene.directional.colour = {};
+    scene.directional.color = {};
     EXPECT_EQ(Show(mirrored).Letters(2, 1), "g.") << "green still looks up";
 
     values->SetTexture("NormalMap", nullptr);
-    scene.directional = {.colour = {1.74f, 0, 0}, .place = {0, 0, 1}};
+    scene.directional = {.color = {1.74f, 0, 0}, .place = {0, 0, 1}};
     EXPECT_EQ(ShowMiddle(), Rgb(0xff0000)) << "without a picture it is flat";
 }
 
@@ -171,7 +171,7 @@ TEST_F(ModelEffect, SupportsASeparateAlphaTexture) {
 
 TEST_F(ModelEffect, BonesTransformVerticesAndNormals) {
     UseModel({{"GPU_SKIN_ENABLE", "TRUE"}});
-    scene.directional = {.colour = kWhite, .place = {0, 0, 1}};
+    scene.directional = {.color = kWhite, .place = {0, 0, 1}};
     std::array<Four, 180> bones{};
     bones[0] = {0, 0, 0, 1}, bones[1] = {-0.5f, 0.5f, 0, 0.25f};
     bones[2] = {0, 0, 0, 1}, bones[3] = {1.5f, 0.5f, 0, 0.25f};
@@ -205,7 +205,7 @@ TEST_F(ModelEffect, LightMapsReplaceTheAmbientLight) {
         EXPECT_EQ(Show(MakeWall()).At(8, 8), Near(0.25f, 0.5f, 0.75f));
     }
     SetValue(LightMapScale, {1, 0.5f, 0.5f, 0.5f});
-    scene.directional = {.colour = {0.5f, 0, 0}, .place = {0, 0, 1}};
+    scene.directional = {.color = {0.5f, 0, 0}, .place = {0, 0, 1}};
     EXPECT_EQ(ShowMiddle(), Near(1, 0.5f, 0.5f));
     Set(MainlightLightmap, 1.f);
     EXPECT_EQ(ShowMiddle(), Near(0.5f, 0.5f, 0.5f)) << "a light that is baked in does not shine twice";
@@ -220,7 +220,7 @@ TEST_F(ModelEffect, InstancesHaveTheirOwnTransformAndLightMapRegion) {
                        instance(0.5f, -0.5f, {0.5f, 0.5f, 0.5f, 0.5f}, {1, 1, 0, 1})};
 
     UseModel({{"INSTANCE_TYPE", "INSTANCE_TYPE_PRS"}});
-    scene.directional = {.colour = kWhite, .place = {0, 0, 1}};
+    scene.directional = {.color = kWhite, .place = {0, 0, 1}};
     EXPECT_EQ(Show(walls).Letters(2, 2), "w. .w");
 
     UseModel({{"INSTANCE_TYPE", "INSTANCE_TYPE_PRS_LM"}, {"LIGHT_MAP_ENABLE", "TRUE"}});
@@ -237,10 +237,10 @@ TEST_F(ModelEffect, TheAmbientCubeLightsEachDirection) {
                                                                {{0, 1, 0}, 0x0000ff},
                                                                {{0, -1, 0}, 0xffff00},
                                                                {{0, 0, -1}, 0xff00ff}};
-    for (const auto &[normal, colour] : sides) {
+    for (const auto &[normal, color] : sides) {
         Mesh wall = MakeWall();
         for (Vertex &vertex : wall.vertices) vertex.normal = normal;
-        EXPECT_EQ(ShowMiddle(wall), Rgb(colour, 1));
+        EXPECT_EQ(ShowMiddle(wall), Rgb(color, 1));
     }
 }
 

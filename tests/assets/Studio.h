@@ -25,7 +25,7 @@ public:
         std::array<float, 2> uv, lightMapUV;
         Four weights{1, 0, 0, 0};
         std::array<uint8_t, 4> bones{};
-        std::array<uint8_t, 4> colour{255, 255, 255, 255};
+        std::array<uint8_t, 4> color{255, 255, 255, 255};
     };
     struct Instance {
         Four lightMapScale, lightMapPart, columns[3];
@@ -36,7 +36,7 @@ public:
         std::vector<Instance> instances;
     };
     struct Light {
-        Four unused{}, colour{}, custom{}, place{135, 0, 0, 0.001f}, cutOff{1, 0, 0, 0};
+        Four unused{}, color{}, custom{}, place{135, 0, 0, 0.001f}, cutOff{1, 0, 0, 0};
     };
     // The scene settings that effects receive.
     struct Scene {

@@ -15,8 +15,8 @@ protected:
         Use(TechniqueMgr::Instance().CreateTechniqueByName(name, MakeMacroSet(macros).get(), false));
     }
     // A texture with one color, 0xAARRGGBB.
-    static ITexture *Plain(uint32_t colour) {
-        return TextureMgr::Instance().GetDefaultTexture(colour, TextureKind::Normal);
+    static ITexture *Plain(uint32_t color) {
+        return TextureMgr::Instance().GetDefaultTexture(color, TextureKind::Normal);
     }
 };
 
@@ -24,7 +24,7 @@ TEST_F(UnlitEffects, SimpleTechniquesCombineConstantVertexAndTexture) {
     using enum SimpleColor;
     const Four constant{1, 0.5f, 0, 0.5f};
     Mesh wall = MakeWall();
-    for (auto &vertex : wall.vertices) vertex.colour = {128, 255, 255, 64};
+    for (auto &vertex : wall.vertices) vertex.color = {128, 255, 255, 64};
     ITexture *const stages[] = {Plain(0xc0ff8040), Plain(0xff200000)};
     const struct {
         SimpleColor mode;

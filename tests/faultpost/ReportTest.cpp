@@ -29,7 +29,7 @@ std::string FilePart(const std::string &field, const std::string &name, const st
 
 const std::string kEnd = "--AaB03x5fs1045fcc7--\r\n";
 
-constexpr HttpFormSender::Timeouts kPatient{.answer = 60s, .progress = 60s};
+constexpr HttpFormSender::Timeouts kPatient{.response = 60s, .progress = 60s};
 
 struct Upload : testing::Test {
     tests::Service::Request Send(const std::string &files, const char *project, const char *identifier,
@@ -118,7 +118,7 @@ TEST_F(Upload, RepeatsTheUploadAfterARedirect) {
 
 TEST_F(Upload, TheAnswerTimeoutStartsAfterTheLastByte) {
     folder.Write("dump", std::string(200'000, 'x')); // fits into the system's send buffer
-    const HttpFormSender sender{{.answer = 1ms, .progress = 60s}};
+    const HttpFormSender sender{{.response = 1ms, .progress = 60s}};
     auto sent = std::async([&] { return sender.Send({service.Url(), {}, {{"f", {"dump"}}}}, notifier); });
     EXPECT_EQ(sent.wait_for(1500ms), std::future_status::timeout);
     EXPECT_LT(notifier.GetProgress().percent, 50);
@@ -130,7 +130,7 @@ TEST_F(Upload, EndsWithAnyMisbehavingService) {
     // On a busy machine, this side may time out before it gets to the expected error. So try again with longer times.
     auto complains = [&](const HttpFormRequest &request, const char *line) {
         for (auto timeout = 200ms; timeout < 60s; timeout *= 4) {
-            EXPECT_FALSE((HttpFormSender{{.answer = timeout / 4, .progress = timeout}}.Send(request, notifier)));
+            EXPECT_FALSE((HttpFormSender{{.response = timeout / 4, .progress = timeout}}.Send(request, notifier)));
             if (std::ranges::count(notifier.GetProgress().lines, line)) return true;
         }
         return false;

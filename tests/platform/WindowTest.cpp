@@ -72,7 +72,7 @@ TEST_F(WindowTest, ReceivesMessagesDuringItsCreation) {
                                         Message{window_, message::Move, 0, PackWords(100, 50)}));
 }
 
-TEST_F(WindowTest, CentersOnTheFirstScreen) { EXPECT_EQ(CentreOnScreen({800, 600}), (Point{1840, 340})); }
+TEST_F(WindowTest, CentersOnTheFirstScreen) { EXPECT_EQ(CenterOnScreen({800, 600}), (Point{1840, 340})); }
 
 TEST_F(WindowTest, IsNotCreatedIfItsProcedureRefuses) {
     for (uint32_t refused : {message::BeforeCreate, message::Create}) {

@@ -152,7 +152,7 @@ private:
             return bounds;
         }
         void Visit(const Sweep &sweep, IVisitor &visitor) const override {
-            const Vector3 from = sweep.way.start, to = from + sweep.way.vector;
+            const Vector3 from = sweep.path.start, to = from + sweep.path.vector;
             const Vector3 min = {std::min(from.x, to.x), 0, std::min(from.z, to.z)};
             const Vector3 max = {std::max(from.x, to.x), 0, std::max(from.z, to.z)};
             ForEachTriangle(Ground::Terrain, min + sweep.low, max + sweep.high,

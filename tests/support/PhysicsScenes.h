@@ -33,17 +33,17 @@ public:
                                   {0, height / 2, 0}));
         room.Add(MakeMesh(walls), {});
         for (int i = 0; i < 27; ++i) {
-            const Vector3 place = {float(i % 3) * 1.1f - 1.1f, 0.8f + float(i / 9) * 0.7f,
-                                   float(i / 3 % 3) * 1.1f - 1.1f};
-            collision::IColObject &thing = room.Add(room.Make(Thing(i % 3)), place, 5);
+            const Vector3 position = {float(i % 3) * 1.1f - 1.1f, 0.8f + float(i / 9) * 0.7f,
+                                      float(i / 3 % 3) * 1.1f - 1.1f};
+            collision::IColObject &thing = room.Add(room.Make(Thing(i % 3)), position, 5);
             math3d::Matrix3 turn;
             turn.MakeAxisAngle(room.Draw(1).Normalized(), room.Draw(3).x);
             thing.SetRotation(turn);
             thing.SetLinearVelocity(room.Draw(6));
             thing.SetAngularVelocity(room.Draw(9));
         }
-        const auto isInside = [&](const Vector3 &place) {
-            return place.y > 0 && std::max(std::abs(place.x), std::abs(place.z)) < half;
+        const auto isInside = [&](const Vector3 &position) {
+            return position.y > 0 && std::max(std::abs(position.x), std::abs(position.z)) < half;
         };
         return room.Watch(11, frameRate, isInside);
     }
@@ -60,7 +60,7 @@ public:
             lift.SetPosition(lift.GetPosition() + Vector3{0, speed / frameRate, 0});
             shaft.scene_->Update(1 / frameRate);
         }
-        return shaft.Watch(2, frameRate, [&](const Vector3 &place) { return place.y > lift.GetPosition().y; });
+        return shaft.Watch(2, frameRate, [&](const Vector3 &position) { return position.y > lift.GetPosition().y; });
     }
 
     // Returns how far a thing slides that starts with 8 m/s. The slabs form three rows, each 2 m wide; the center of
@@ -71,10 +71,10 @@ public:
         Shape paving = Shape::Quad({20, 0, 0}, {40, 0, 0}, {0, 0, 4});
         if (floor != Floor::Whole) paving = {};
         for (int i = 0; i < 60 && floor != Floor::Whole; ++i) {
-            const Vector3 place = {float(i / 3), -half.y, float(i % 3 * 2 - 2)};
-            if (floor == Floor::Mesh) paving.Add(Shape::Box(half).Moved(place));
-            if (floor == Floor::Meshes) pavement.Add(MakeMesh(Shape::Box(half)), place);
-            if (floor == Floor::Boxes) pavement.Add(Own(collision::GetColSystem().CreateBox(half)), place);
+            const Vector3 position = {float(i / 3), -half.y, float(i % 3 * 2 - 2)};
+            if (floor == Floor::Mesh) paving.Add(Shape::Box(half).Moved(position));
+            if (floor == Floor::Meshes) pavement.Add(MakeMesh(Shape::Box(half)), position);
+            if (floor == Floor::Boxes) pavement.Add(Own(collision::GetColSystem().CreateBox(half)), position);
         }
         if (!paving.indices.empty()) pavement.Add(MakeMesh(paving), {});
         Body made = pavement.Make(thing);
@@ -129,9 +129,9 @@ private:
         return {x, y, Between(-most, most)};
     }
 
-    collision::IColObject &Add(Body body, const Vector3 &place, float mass = 0) {
+    collision::IColObject &Add(Body body, const Vector3 &position, float mass = 0) {
         body->SetMass(mass);
-        body->SetPosition(place);
+        body->SetPosition(position);
         scene_->AddColObject(body.get());
         if (mass > 0) things_.push_back(body.get());
         return *body; // the scene owns it
@@ -146,10 +146,10 @@ private:
         Run(1, frameRate);
         Count count;
         for (size_t i = 0; i < things_.size(); ++i) {
-            const Vector3 place = things_[i]->GetPosition();
+            const Vector3 position = things_[i]->GetPosition();
             ++count.bodies;
-            count.lost += !isHeld(place);
-            count.moving += isHeld(place) && (place - before[i]).Length() > 0.002f;
+            count.lost += !isHeld(position);
+            count.moving += isHeld(position) && (position - before[i]).Length() > 0.002f;
         }
         return count;
     }

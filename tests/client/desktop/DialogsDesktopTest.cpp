@@ -102,12 +102,12 @@ protected:
         return RunUntil([&] { return SDL_GetKeyboardFocus() && SDL_GetWindowTitle(SDL_GetKeyboardFocus()) == title; });
     }
     // Counts the pixels with this color in an area of the process's topmost window.
-    static int Count(uint32_t colour, platform::Rect area, int process = platform::CurrentProcessId()) {
+    static int Count(uint32_t color, platform::Rect area, int process = platform::CurrentProcessId()) {
         const platform::ScreenPicture picture = platform::CopyWindowOfProcess(process);
         int count = 0;
         for (int y = area.top; y < std::min(area.bottom, picture.size.height); ++y)
             for (int x = area.left; x < std::min(area.right, picture.size.width); ++x)
-                count += picture.pixels[size_t(y * picture.size.width + x)] == colour;
+                count += picture.pixels[size_t(y * picture.size.width + x)] == color;
         return count;
     }
     void WriteProgram(const std::string &name, const std::string &commands) {
@@ -346,8 +346,8 @@ TEST_F(DialogsDesktopTest, RealPagesRunScriptsAndFollowLinks) {
     const std::string page = folder.Path() / "page.html";
     FILE *pipe = popen(("echo $$ >id; exec \"" KIVO_PROGRAMS "/webview\" " + page + " 50 50 200 100").c_str(), "we");
     ASSERT_TRUE(RunUntil([&] { return folder.Read("id").ends_with('\n'); }));
-    const auto isFilled = [&](uint32_t colour) {
-        return RunUntil([&] { return Count(colour, {0, 0, 999, 999}, std::stoi(folder.Read("id"))) == 200 * 100; });
+    const auto isFilled = [&](uint32_t color) {
+        return RunUntil([&] { return Count(color, {0, 0, 999, 999}, std::stoi(folder.Read("id"))) == 200 * 100; });
     };
     EXPECT_TRUE(isFilled(0x123456));
     EXPECT_TRUE(IsShown(page));

@@ -90,8 +90,8 @@ TEST_F(StabilityTest, ABoxMovesUpARamp) {
 TEST_F(StabilityTest, ACrateSlidesThroughANarrowLane) {
     Shape lane;
     for (int i = 0; i < 12; ++i)
-        for (const Vector3 &place : {Vector3{0, -0.5f, 0}, {0, 0.5f, 1}, {0, 0.5f, -1}})
-            lane.Add(Shape::Box({0.5f, 0.5f, 0.5f}).Moved(place + Vector3{float(i), 0, 0}));
+        for (const Vector3 &position : {Vector3{0, -0.5f, 0}, {0, 0.5f, 1}, {0, 0.5f, -1}})
+            lane.Add(Shape::Box({0.5f, 0.5f, 0.5f}).Moved(position + Vector3{float(i), 0, 0}));
     AddMesh(lane);
     for (const float half : {0.5f, 0.4975f, 0.495f}) {
         IColObject &crate = Add(system.CreateBox({half, half, half}), {1, half, 0}, 20);
@@ -173,18 +173,18 @@ TEST_F(StabilityTest, ALargeBoxRestsOnSmallBumps) {
                                                               {many, {2.6f, 0.3f, 2.6f}}};
     for (const auto &[tops, half] : cases) {
         AddMesh(Shape::Quad({}, {6, 0, 0}, {0, 0, 6}, 60).With([&](tests::ShapeVertex &vertex) {
-            Vector3 &place = vertex.position;
+            Vector3 &position = vertex.position;
             for (const Vector3 &top : tops)
-                place.y = std::max(place.y, top.y - 0.4f * std::hypot(place.x - top.x, place.z - top.z));
+                position.y = std::max(position.y, top.y - 0.4f * std::hypot(position.x - top.x, position.z - top.z));
         }));
         const IColObject &box = Add(system.CreateBox(half), {0.05f, half.y + 0.25f, 0.03f}, 100);
         for (int frame = 0; frame < 300; ++frame) scene->Update(1 / 60.f);
         for (const Vector3 &top : tops) {
-            const Vector3 way = top - box.GetPosition();
+            const Vector3 displacement = top - box.GetPosition();
             const math3d::Matrix3 turn = box.GetRotation();
-            const bool isBelow =
-                std::max(std::abs(way.Dot(turn.GetRow(0))) - half.x, std::abs(way.Dot(turn.GetRow(2))) - half.z) < 0;
-            EXPECT_LT(isBelow ? way.Dot(turn.GetRow(1)) + half.y : 0, 0.03f) << half.x;
+            const bool isBelow = std::max(std::abs(displacement.Dot(turn.GetRow(0))) - half.x,
+                                          std::abs(displacement.Dot(turn.GetRow(2))) - half.z) < 0;
+            EXPECT_LT(isBelow ? displacement.Dot(turn.GetRow(1)) + half.y : 0, 0.03f) << half.x;
         }
         scene->RemoveAllColObjects();
     }

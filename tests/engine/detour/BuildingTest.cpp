@@ -387,7 +387,7 @@ TEST_F(NavBuilding, TilesAreRemovedWhileTheLoaderIsBusy) {
 }
 
 TEST_F(NavBuilding, MovingTheWorldKeepsTheTiles) {
-    const Vector3 way = {100.3f, 5, -77.7f};
+    const Vector3 displacement = {100.3f, 5, -77.7f};
     land.height = [](float x, float z) { return std::sin(x + z) / 9; };
     scene->SetDetourAutoBuild(true);
     WriteLand(land);
@@ -398,20 +398,22 @@ TEST_F(NavBuilding, MovingTheWorldKeepsTheTiles) {
     const std::vector<dtPolyRef> polys = mesh.QueryPolys({-4, -1, -4}, {4, 1, 4}, 1, 99);
     const Vector3 corner = mesh.GetPolyVerts(polys.at(0))[0];
 
-    scene->TranslateAll(way);
-    EXPECT_EQ(mesh.QueryPolys(way - Vector3{4, 1, 4}, way + Vector3{4, 1, 4}, 1, 99), polys);
-    EXPECT_EQ(mesh.GetPolyVerts(polys[0])[0], corner + way);
+    scene->TranslateAll(displacement);
+    EXPECT_EQ(mesh.QueryPolys(displacement - Vector3{4, 1, 4}, displacement + Vector3{4, 1, 4}, 1, 99), polys);
+    EXPECT_EQ(mesh.GetPolyVerts(polys[0])[0], corner + displacement);
     files.SetTerrainRange(0, 9);
     Settle();
     const std::span<const Vector3> path =
-        navigation.FindPath("main", way + Vector3{-3, 0, 0}, way + Vector3{11, 0, 2}, 0);
+        navigation.FindPath("main", displacement + Vector3{-3, 0, 0}, displacement + Vector3{11, 0, 2}, 0);
     ASSERT_FALSE(path.empty());
-    EXPECT_NEAR(path.back().x, way.x + 11, 1e-3f);
-    EXPECT_NEAR(mesh.GetHeight(way.x, way.z + 1).value(), way.y, 0.5f);
+    EXPECT_NEAR(path.back().x, displacement.x + 11, 1e-3f);
+    EXPECT_NEAR(mesh.GetHeight(displacement.x, displacement.z + 1).value(), displacement.y, 0.5f);
     EXPECT_FALSE(mesh.GetHeight(0, 1));
-    EXPECT_EQ(mesh.FindNearestPoly(way, {1, 1, 1}).value().x, way.x);
-    EXPECT_NEAR(mesh.HitByRay(way + Vector3{0, 3, 0}, way - Vector3{0, 3, 0}, 0).value().y, way.y, 0.5f);
-    EXPECT_NEAR(mesh.Raycast(way, way + Vector3{0, 0, 99}).value().point.z, way.z + 3.5f, 0.5f);
+    EXPECT_EQ(mesh.FindNearestPoly(displacement, {1, 1, 1}).value().x, displacement.x);
+    EXPECT_NEAR(mesh.HitByRay(displacement + Vector3{0, 3, 0}, displacement - Vector3{0, 3, 0}, 0).value().y,
+                displacement.y, 0.5f);
+    EXPECT_NEAR(mesh.Raycast(displacement, displacement + Vector3{0, 0, 99}).value().point.z, displacement.z + 3.5f,
+                0.5f);
     EXPECT_EQ(Rebuild(), "");
 
     // The mesh of the next scene file starts at the origin again.

@@ -53,11 +53,11 @@ TEST_F(Device, EndRenderRestoresTheWindowAndPresents) {
     device.BeginRender();
     device.SetRenderTarget(target);
     EXPECT_TRUE(device.IsInFrame());
-    EXPECT_EQ(target->GetColours()[0]->GetState(), rm::ResourceState::Committed);
+    EXPECT_EQ(target->GetColors()[0]->GetState(), rm::ResourceState::Committed);
     device.EndRender();
     EXPECT_FALSE(device.IsInFrame());
     EXPECT_EQ(device.GetRenderTarget(), nullptr);
-    EXPECT_EQ(target->GetColours()[0]->GetState(), rm::ResourceState::Ready);
+    EXPECT_EQ(target->GetColors()[0]->GetState(), rm::ResourceState::Ready);
     EXPECT_THAT(device.calls, ElementsAre("DoBeginRender", "DoSetRenderTarget 64x32", "DoSetRenderTarget none",
                                           "DoEndRender", "Present"));
 }

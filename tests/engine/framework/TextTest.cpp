@@ -34,9 +34,9 @@ TEST(Text, ComparesWithAndWithoutCase) {
 
 TEST(Text, DetectsMisspelledWords) {
     for (const char *word : {"rotatd", "rotateed", "rotqted", "rtoated", "Rotated", "otated", "rotatedd"})
-        EXPECT_TRUE(IsMisspelt(word, "rotated")) << word;
+        EXPECT_TRUE(IsMisspelled(word, "rotated")) << word;
     for (const char *word : {"rotated", "textureRotated", "rotation", "detator", "", "rotat", "rtotaed"})
-        EXPECT_FALSE(IsMisspelt(word, "rotated")) << word;
+        EXPECT_FALSE(IsMisspelled(word, "rotated")) << word;
 }
 
 TEST(Text, TrimsBothEnds) {

@@ -201,7 +201,7 @@ TEST_P(DeviceTest, DrawsInstances) {
     const float corners[][2] = {{9, 9}, {-1, 1}, {-1, -1}, {1, 1}, {1, -1}};
     struct Instance {
         float x, y;
-        uint32_t colour;
+        uint32_t color;
     };
     const Instance instances[] = {{-.5f, .5f, device.ConvertColor(0xffff0000)},
                                   {.5f, -.5f, device.ConvertColor(0xff0000ff)}};

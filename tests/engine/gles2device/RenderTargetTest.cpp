@@ -146,9 +146,9 @@ TEST_F(RenderTargetTest, DrawsToOneLevelAndFace) {
 
 TEST_F(RenderTargetTest, DrawsToRenderSurfaces) {
     for (uint32_t samples : {1u, 4u}) {
-        GLES2RenderSurface *colour = MakeSurface(image::PF_A8R8G8B8, samples);
-        EXPECT_EQ(colour->GetSampleCount(), samples);
-        rm::RenderSurfaceImpl *colors[] = {colour};
+        GLES2RenderSurface *color = MakeSurface(image::PF_A8R8G8B8, samples);
+        EXPECT_EQ(color->GetSampleCount(), samples);
+        rm::RenderSurfaceImpl *colors[] = {color};
         for (image::PixelFormat depth : {image::PF_D16, image::PF_D24X8, image::PF_D24S8, image::PF_D32}) {
             GLES2RenderTarget target;
             ASSERT_TRUE(target.Initialize(colors, MakeSurface(depth, samples), nullptr)) << depth.ToString();
@@ -199,7 +199,7 @@ TEST_F(RenderTargetTest, CreatesAndDeletesOnTheThreadThatDraws) {
 }
 
 TEST_F(RenderTargetTest, LogsWhyCreationFails) {
-    GLES2RenderSurface *colour = MakeSurface(image::PF_A8R8G8B8), *depth = MakeSurface(image::PF_D24S8),
+    GLES2RenderSurface *color = MakeSurface(image::PF_A8R8G8B8), *depth = MakeSurface(image::PF_D24S8),
                        *small = MakeSurface(image::PF_D24S8, 4);
     GLES2RenderSurface *volume = View(
         MakeTexture({.type = TextureType::Volume, .width = 8, .height = 8, .depth = 8, .format = image::PF_A8R8G8B8}));
@@ -210,11 +210,11 @@ TEST_F(RenderTargetTest, LogsWhyCreationFails) {
         GLES2RenderSurface *stencil;
         const char *message;
     } cases[] = {
-        {Surfaces(100, colour), nullptr, nullptr, "Init RenderTarget with 100 color surfaces, but most available"},
+        {Surfaces(100, color), nullptr, nullptr, "Init RenderTarget with 100 color surfaces, but most available"},
         {{volume}, nullptr, nullptr, "Texture type 2 cannot be used as rendertexture"},
-        {{colour}, colour, nullptr, "Internal format 0x8058(GL_RGBA8) can't be used as depth attachment!"},
-        {{colour}, nullptr, depth, "Internal format 0x88f0(GL_DEPTH24_STENCIL8) can't be used as stencil attachment!"},
-        {{colour}, small, nullptr, "Init FrameBufferObject failed: 0x8d56("},
+        {{color}, color, nullptr, "Internal format 0x8058(GL_RGBA8) can't be used as depth attachment!"},
+        {{color}, nullptr, depth, "Internal format 0x88f0(GL_DEPTH24_STENCIL8) can't be used as stencil attachment!"},
+        {{color}, small, nullptr, "Init FrameBufferObject failed: 0x8d56("},
         {{}, nullptr, nullptr, "Init FrameBufferObject failed: 0x8cd7("},
     };
     for (const auto &[colors, depthSurface, stencil, message] : cases) {

@@ -39,9 +39,9 @@ platform::gl::SamplerStates States(uint32_t filter, uint32_t mipFilter, uint32_t
     return states;
 }
 
-std::shared_ptr<image::Surface> Plain(uint32_t width, uint32_t height, uint32_t colour) {
+std::shared_ptr<image::Surface> Plain(uint32_t width, uint32_t height, uint32_t color) {
     auto surface = std::make_shared<image::Surface>(width, height, image::PF_A8R8G8B8, 2);
-    std::fill_n(reinterpret_cast<uint32_t *>(surface->GetData()->GetData()), width * height, colour);
+    std::fill_n(reinterpret_cast<uint32_t *>(surface->GetData()->GetData()), width * height, color);
     return surface;
 }
 

@@ -15,10 +15,10 @@ class FakeVideo final : public IDataProviderPBO {
 public:
     FakeVideo(int32_t width, int32_t height) : width_(width), height_(height) {}
 
-    void Show(int32_t width, int32_t height, uint8_t colour) {
+    void Show(int32_t width, int32_t height, uint8_t color) {
         width_ = width;
         height_ = height;
-        colour_ = colour;
+        colour_ = color;
         hasData = true;
     }
 

@@ -406,7 +406,7 @@ TEST(CompBlks, ReadsBlocksAndAlpha) {
     ASSERT_TRUE(image->HasAlphaPyramid());
     EXPECT_EQ(Text(*image->GetPyramid(true)->GetSurface(0)->GetData()), file.data.substr(64));
     const auto &blocks = dynamic_cast<const ImageCompBlks &>(*image);
-    EXPECT_EQ(Text(blocks.GetColourData()), file.data.substr(0, 64));
+    EXPECT_EQ(Text(blocks.GetColorData()), file.data.substr(0, 64));
     EXPECT_EQ(Text(blocks.GetAlphaData()), file.data.substr(64));
     ExpectExactLength(file.Bytes(), "current");
 
@@ -482,9 +482,9 @@ std::shared_ptr<Surface> Blocks(PixelFormat format, uint32_t width, uint32_t hei
 }
 
 TEST(CompBlks, LoadsWhatItSaves) {
-    std::shared_ptr<Surface> colour = Blocks(PF_PVRTC_4bpp_RGB, 16, 16);
+    std::shared_ptr<Surface> color = Blocks(PF_PVRTC_4bpp_RGB, 16, 16);
     CompBlksRegion region = {16, 16, 8, 8, 4, 4};
-    std::shared_ptr<ImageCompBlks> image = ImageCompBlks::Create(colour, nullptr, region);
+    std::shared_ptr<ImageCompBlks> image = ImageCompBlks::Create(color, nullptr, region);
     ASSERT_TRUE(image);
     uint32_t size;
     SharedBytes file = image->GetFile(size);
@@ -493,21 +493,21 @@ TEST(CompBlks, LoadsWhatItSaves) {
     ASSERT_TRUE(loaded);
     EXPECT_EQ(loaded->GetRegion(), region);
     // Saving and loading restores the order of the blocks.
-    EXPECT_EQ(Text(*loaded->GetPyramid(false)->GetSurface(0)->GetData()), Text(*colour->GetData()));
+    EXPECT_EQ(Text(*loaded->GetPyramid(false)->GetSurface(0)->GetData()), Text(*color->GetData()));
 
-    colour = Blocks(PF_ETC1, 64, 64);
+    color = Blocks(PF_ETC1, 64, 64);
     std::shared_ptr<Surface> alpha = Blocks(PF_A8, 64, 64);
-    image = ImageCompBlks::Create(colour, alpha, {32, 32, 24, 24, 4, 4});
+    image = ImageCompBlks::Create(color, alpha, {32, 32, 24, 24, 4, 4});
     ASSERT_TRUE(image);
     EXPECT_EQ(Text(*image->GetPyramid(false)->GetSurface(0)->GetData()).substr(64, 64),
-              Text(*colour->GetData()).substr(128, 64));
+              Text(*color->GetData()).substr(128, 64));
     EXPECT_EQ(Text(*image->GetPyramid(true)->GetSurface(0)->GetData()).substr(32, 32),
               Text(*alpha->GetData()).substr(64, 32));
 
     LogCatcher log;
-    EXPECT_FALSE(ImageCompBlks::Create(colour, Blocks(PF_A8, 32, 64), region));
+    EXPECT_FALSE(ImageCompBlks::Create(color, Blocks(PF_A8, 32, 64), region));
     EXPECT_TRUE(log.Has("Alpha surface must be of the same size as color surface"));
-    EXPECT_FALSE(ImageCompBlks::Create(colour, nullptr, {128, 64, 0, 0, 0, 0}));
+    EXPECT_FALSE(ImageCompBlks::Create(color, nullptr, {128, 64, 0, 0, 0, 0}));
     EXPECT_TRUE(log.Has("CmpBlks size must not exceed surface size"));
 }
 

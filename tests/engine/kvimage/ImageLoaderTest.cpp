@@ -101,9 +101,9 @@ TEST(ImageLoader, InterpolatesTheColorsOfAJpeg) {
     const SharedBytes file = pyramid->Save(ImageFileType::JPG, size);
     const auto read = ImageLoader::Instance().Load(file, size)->GetPyramid()->GetSurface(0)->GetData();
     for (uint32_t x = 0; x < ramp.GetWidth(); ++x) {
-        const Color colour = At(*read, x, 5);
-        EXPECT_NEAR(colour.red, 8 * int(x), 6);
-        EXPECT_NEAR(colour.blue, 250 - 8 * int(x), 6);
+        const Color color = At(*read, x, 5);
+        EXPECT_NEAR(color.red, 8 * int(x), 6);
+        EXPECT_NEAR(color.blue, 250 - 8 * int(x), 6);
     }
 }
 
@@ -198,13 +198,13 @@ TEST(Targa, ReadsAllTypesAndOrientations) {
 // 8 x 2 pixels with a palette that starts with black and gets brighter. `rows` are in file order, with the bottom row
 // first.
 std::string GrayBitmap(uint16_t bits, uint8_t step, const std::string &rows) {
-    const uint32_t colours = 1u << bits, start = 54 + 4 * colours;
+    const uint32_t colors = 1u << bits, start = 54 + 4 * colors;
     common::ByteWriter file;
     file.WriteText("BM");
     for (uint32_t value : {start + uint32_t(rows.size()), 0u, start, 40u, 8u, 2u, uint32_t(bits) << 16 | 1, 0u,
-                           uint32_t(rows.size()), 0u, 0u, colours, 0u})
+                           uint32_t(rows.size()), 0u, 0u, colors, 0u})
         file.Write<uint32_t>(value);
-    for (uint32_t i = 0; i < colours; ++i) file.Write<uint32_t>(i * step * 0x010101);
+    for (uint32_t i = 0; i < colors; ++i) file.Write<uint32_t>(i * step * 0x010101);
     file.WriteText(rows);
     return file.Take();
 }

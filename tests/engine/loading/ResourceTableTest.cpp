@@ -22,7 +22,7 @@ Table &GetTable() {
 
 void Item::Release() {
     if (DecRef() != 0) return;
-    GetTable().Forget(*this);
+    GetTable().Remove(*this);
     Destroy();
 }
 

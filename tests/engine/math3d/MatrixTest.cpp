@@ -76,13 +76,13 @@ TEST(Matrix, InverseUndoesAPlacementAndRefusesASingularMatrix) {
 
 // The position is a kilometer away, and the points are as far from it.
 TEST(Matrix, InverseIsExactFarFromTheOrigin) {
-    Matrix place = Matrix::MakeRotation({0, 0, 1}, 1.37f);
-    place.SetRow(3, {-1.18f, 292, 730});
-    Matrix inverse = place;
+    Matrix transform = Matrix::MakeRotation({0, 0, 1}, 1.37f);
+    transform.SetRow(3, {-1.18f, 292, 730});
+    Matrix inverse = transform;
     ASSERT_TRUE(inverse.Inverse());
     for (const Vector3 &point : {Vector3{1000, 0, 0}, {0, 1000, 0}, {0, 0, 1000}, {600, -700, 300}}) {
         Vector3 moved = point;
-        TransformPointAffine(TransformPointAffine(moved, place), inverse);
+        TransformPointAffine(TransformPointAffine(moved, transform), inverse);
         EXPECT_THAT(moved, Near(point, 1e-3f));
     }
 }

@@ -32,8 +32,9 @@ public:
         return scene_->CreateJoint({&post, &door, false, {}, end, RevoluteJoint{0, {true, -0.1f, 0.1f}, {}}});
     }
     std::unique_ptr<IPhyJoint2D> Tie(IPhyObject2D &a, IPhyObject2D &b) {
-        const Vector2 way{b.GetPosition().x - a.GetPosition().x, b.GetPosition().y - a.GetPosition().y};
-        return scene_->CreateJoint({&a, &b, true, {}, {}, DistanceJoint{std::hypot(way.x, way.y), 0, 0}});
+        const Vector2 displacement{b.GetPosition().x - a.GetPosition().x, b.GetPosition().y - a.GetPosition().y};
+        return scene_->CreateJoint(
+            {&a, &b, true, {}, {}, DistanceJoint{std::hypot(displacement.x, displacement.y), 0, 0}});
     }
     void Step(int frames) { scene_->Step(1 / float(frames)); }
 
@@ -258,9 +259,9 @@ TEST(Heaps, DoorsHoldNoCharacterInTheAir) {
         hero.SetFriction(0);
         hero.SetFixedRotation(true);
         for (int step = 0; step < 180; ++step) {
-            const float way = std::clamp(-0.305f - left.GetPosition().x, 0.f, speed / 30); // until they touch
-            left.SetLinearVelocity({way * 30, 0});
-            right.SetLinearVelocity({-way * 30, 0});
+            const float distance = std::clamp(-0.305f - left.GetPosition().x, 0.f, speed / 30); // until they touch
+            left.SetLinearVelocity({distance * 30, 0});
+            right.SetLinearVelocity({-distance * 30, 0});
             if (step % 15 == 0 && step < 90) hero.SetLinearVelocity({0, 5});
             world.Step(30);
         }
@@ -303,14 +304,14 @@ TEST(Heaps, PressMovesALever) {
 
 // The cabin is moved by its position, sideways, up, and down. There is some space in it.
 TEST(Heaps, CabinCarriesItsPassenger) {
-    for (const Vector2 &way : {Vector2{0.12f, 0}, Vector2{0, 0.12f}, Vector2{0, -0.12f}}) { // in a step
+    for (const Vector2 &displacement : {Vector2{0.12f, 0}, Vector2{0, 0.12f}, Vector2{0, -0.12f}}) { // in a step
         World world(0);
         IPhyObject2D &cabin = world.Add({0.6f, 0.1f}, {0, 0}, BodyType::Static);
         cabin.AddBoxFixture({0.6f, 0.1f}, 1, {0, 2});
         for (float x : {-0.6f, 0.6f}) cabin.AddBoxFixture({0.1f, 1}, 1, {x, 1});
         const IPhyObject2D &hero = world.Add({0.3f, 0.8f}, {0, 0.9f});
         for (int step = 0; step < 60; ++step) {
-            cabin.SetPosition({cabin.GetPosition().x + way.x, cabin.GetPosition().y + way.y});
+            cabin.SetPosition({cabin.GetPosition().x + displacement.x, cabin.GetPosition().y + displacement.y});
             world.Step(60);
         }
         EXPECT_NEAR(hero.GetPosition().x, cabin.GetPosition().x, 0.3f);

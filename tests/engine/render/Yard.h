@@ -11,9 +11,9 @@ using math3d::Matrix;
 using math3d::Vector3;
 using tests::Shape;
 
-inline Matrix At(const Vector3 &place) {
+inline Matrix At(const Vector3 &position) {
     Matrix matrix;
-    matrix.MakeTranslation(place.x, place.y, place.z);
+    matrix.MakeTranslation(position.x, position.y, position.z);
     return matrix;
 }
 
@@ -42,11 +42,11 @@ public:
     }
 
     // Draws the shape with the engine's lit surface, under the scene's lights. All vertices are bound to bone 0.
-    IRenderContext &Add(const Shape &shape, const MaterialPtr &material, const Vector3 &place = {}) {
+    IRenderContext &Add(const Shape &shape, const MaterialPtr &material, const Vector3 &position = {}) {
         IRenderContext &context = Square(material, 0);
         context.SetSource(meshes_.emplace_back(MakeMesh(shape)).get());
         context.SetRange({.primitiveCount = uint32_t(shape.indices.size() / 3)});
-        context.SetWorldMatrix(At(place));
+        context.SetWorldMatrix(At(position));
         context.SetLightUsage(&scene->GetLightUsage());
         return context;
     }
@@ -93,15 +93,15 @@ public:
     }
 
     // Returns the pixel where the camera sees this position.
-    std::pair<uint32_t, uint32_t> Locate(const Vector3 &place) const {
+    std::pair<uint32_t, uint32_t> Locate(const Vector3 &position) const {
         math3d::Vector2 pixel;
-        camera->WorldToScreen(place, pixel, {0, 0, kWidth, kHeight});
+        camera->WorldToScreen(position, pixel, {0, 0, kWidth, kHeight});
         return {uint32_t(pixel.x), uint32_t(pixel.y)};
     }
-    Rgb See(const Picture &picture, const Vector3 &place) const {
-        return picture.At(Locate(place).first, Locate(place).second);
+    Rgb See(const Picture &picture, const Vector3 &position) const {
+        return picture.At(Locate(position).first, Locate(position).second);
     }
-    int RedAt(const Picture &picture, const Vector3 &place) const { return int(See(picture, place).value >> 16); }
+    int RedAt(const Picture &picture, const Vector3 &position) const { return int(See(picture, position).value >> 16); }
 
     static const Picture &Keep(const Picture &picture, const std::string &name) {
         if (const char *folder = std::getenv("KIVO_PICTURES")) picture.Save(std::string(folder) + "/" + name + ".png");

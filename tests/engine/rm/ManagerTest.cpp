@@ -69,8 +69,8 @@ TEST_F(Manager, CreatesSurfacesForTextureLevels) {
 }
 
 TEST_F(Manager, TargetsHaveTheSizeOfTheirSurfaces) {
-    auto colour = Surface(64, 32), depth = Surface(16, 8, PF_D24S8);
-    auto target = manager.CreateRenderTarget(colour, depth, nullptr);
+    auto color = Surface(64, 32), depth = Surface(16, 8, PF_D24S8);
+    auto target = manager.CreateRenderTarget(color, depth, nullptr);
     ASSERT_TRUE(target);
     EXPECT_EQ(target->GetWidth(), 64u);
     target->Commit();

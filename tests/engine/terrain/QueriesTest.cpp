@@ -72,20 +72,20 @@ TEST_F(TerrainQueries, QueriesFollowAMovedTerrain) {
     files.SetTerrainRange(0, 1);
     files.SetViewerPosition(0, {});
     Settle();
-    const Vector3 way = {100.3f, 8, -77.7f};
-    scene->TranslateAll(way);
+    const Vector3 displacement = {100.3f, 8, -77.7f};
+    scene->TranslateAll(displacement);
     files.SetTerrainRange(0, 1e9f);
     Settle();
     EXPECT_EQ(terrain.GetObjectCount(), 9);
     // Over the borders between the chunks.
     for (float x = -23; x < 24; x += 1.5f) {
         for (float z = -23.75f; z < 24; z += 0.75f) {
-            const Vector3 above = Vector3{x, 9, z} + way;
+            const Vector3 above = Vector3{x, 9, z} + displacement;
             float height = 0, water = 0, t = 0;
             ASSERT_TRUE(terrain.GetHeight({above.x, above.z}, &height) &&
                         terrain.GetWaterHeight({above.x, above.z}, &water))
                 << x << ' ' << z;
-            ASSERT_EQ(water, 1 + way.y);
+            ASSERT_EQ(water, 1 + displacement.y);
             ASSERT_TRUE(terrain.HitByRay({above, {0, -20, 0}}, &t)) << x << ' ' << z;
             ASSERT_NEAR(above.y - 20 * t, height, 1e-3f);
             const collision::IColResult *solid =
@@ -94,8 +94,8 @@ TEST_F(TerrainQueries, QueriesFollowAMovedTerrain) {
             ASSERT_NEAR(solid->GetPoint().y, height, 1e-2f);
         }
     }
-    EXPECT_EQ(terrain.InWhichChunk({way.x + 15, way.z - 15}), (ChunkId{1, -1}));
-    EXPECT_EQ(FindChunk(1, 0)->GetSpaceNode()->GetWorldPosition(), way + (Vector3{16, 0, 0}));
+    EXPECT_EQ(terrain.InWhichChunk({displacement.x + 15, displacement.z - 15}), (ChunkId{1, -1}));
+    EXPECT_EQ(FindChunk(1, 0)->GetSpaceNode()->GetWorldPosition(), displacement + (Vector3{16, 0, 0}));
 }
 
 TEST_F(TerrainQueries, RaysFindTheNearestFrontFaceAndRefuseInvalidNumbers) {

@@ -201,7 +201,7 @@ TEST_F(CanvasTest, InheritFlagsSelectPartsOfTheTransform) {
     squashed.SetPosition({10, 0, 0}), squashed.SetScale({2, 1, 1});
     turned.GetNode()->SetRotation(TurnAboutZ(std::numbers::pi_v<float> / 4));
     leaf.SetPosition({0, 100, 0});
-    const float way = 100 / std::numbers::sqrt2_v<float>; // distance along each axis without the scale
+    const float distance = 100 / std::numbers::sqrt2_v<float>; // distance along each axis without the scale
     const struct {
         int32_t flags;
         math3d::Vector3 position;
@@ -209,10 +209,10 @@ TEST_F(CanvasTest, InheritFlagsSelectPartsOfTheTransform) {
         {InheritNone, {0, 100, 0}},
         {InheritPosition, {10, 100, 0}},
         {InheritScale, {0, 100 * std::sqrt(2.5f), 0}},
-        {InheritRotation | InheritScale, {-2 * way, way, 0}},
-        {InheritTransform, {10 - 2 * way, way, 0}},
-        {InheritTransform | InheritVisible, {10 - 2 * way, way, 0}},
-        {InheritAll, {10 - 2 * way, way, 0}},
+        {InheritRotation | InheritScale, {-2 * distance, distance, 0}},
+        {InheritTransform, {10 - 2 * distance, distance, 0}},
+        {InheritTransform | InheritVisible, {10 - 2 * distance, distance, 0}},
+        {InheritAll, {10 - 2 * distance, distance, 0}},
         {InheritVisible | InheritColor, {0, 100, 0}},
     };
     for (const auto &[flags, position] : cases) {

@@ -33,9 +33,9 @@ std::string PaintBlades() {
             float inside = -1;
             for (int blade = 0; blade < kBlades; ++blade) {
                 const float side = float(blade) / (kBlades - 1) - 0.5f;
-                const float way = up / (0.78f + 0.18f * std::sin(float(blade) * 2.4f));
-                const float middle = 0.5f + side * (0.5f + 0.42f * way * way);
-                inside = std::max(inside, 0.036f * (1 - way * way * way) - std::abs(across - middle));
+                const float part = up / (0.78f + 0.18f * std::sin(float(blade) * 2.4f));
+                const float middle = 0.5f + side * (0.5f + 0.42f * part * part);
+                inside = std::max(inside, 0.036f * (1 - part * part * part) - std::abs(across - middle));
             }
             const Vector3 color = Vector3{0.24f, 0.39f, 0.19f} + Vector3{0.25f, 0.26f, 0.11f} * up;
             for (const float channel : {color.z, color.y, color.x, std::clamp(0.5f + kSide * inside, 0.f, 1.f)})
@@ -76,9 +76,9 @@ ModelFile MakeStones() {
     constexpr int kCount = 40;
     Shape stones;
     for (int i = 0; i < kCount; ++i) {
-        const Vector3 place = GetShore(kTurn * float(i) / kCount);
+        const Vector3 position = GetShore(kTurn * float(i) / kCount);
         stones.Add(Shape::Ball(0.2f + 0.06f * std::sin(float(i) * 2.4f), 8, 5).With([&](ShapeVertex &vertex) {
-            vertex.position = place + Vector3{vertex.position.x, 0.55f * vertex.position.y, vertex.position.z};
+            vertex.position = position + Vector3{vertex.position.x, 0.55f * vertex.position.y, vertex.position.z};
         }));
     }
     return ModelFile::Of(stones, {.values = {{"DiffuseMtl", Floats{0.55f, 0.53f, 0.49f, 1}}}, .mode = 1});
@@ -102,11 +102,11 @@ void SowGrass(SceneFile &scene, float ground) {
     const auto roll = [&] { return float(dice() % 1000) / 1000; };
     for (uint32_t i = 0; i < kSeeds; ++i) {
         const float angle = kTurn * roll(), far = roll(), distance = 5.5f + 8 * far * far;
-        const Vector3 place = {distance * std::cos(angle), ground, distance * std::sin(angle)};
-        const float lushness = std::sin(place.x * 0.9f) * std::cos(place.z * 0.7f + 1) + roll() - far;
-        if (lushness < 0 || std::hypot(place.x - kPond.x, place.z - kPond.z) < kPondRadius + 0.3f) continue;
+        const Vector3 position = {distance * std::cos(angle), ground, distance * std::sin(angle)};
+        const float lushness = std::sin(position.x * 0.9f) * std::cos(position.z * 0.7f + 1) + roll() - far;
+        if (lushness < 0 || std::hypot(position.x - kPond.x, position.z - kPond.z) < kPondRadius + 0.3f) continue;
         const float size = 0.7f + 0.4f * lushness, c = std::cos(9 * angle), s = std::sin(9 * angle);
-        scene.AddPlant("meadow/tuft.gim", place, SceneFile::kReceivesShadow)
+        scene.AddPlant("meadow/tuft.gim", position, SceneFile::kReceivesShadow)
             .attributes.insert({{"Scale", Floats{size, size, size}},
                                 {"Rotation", Floats{c, 0, -s, 0, 0, 1, 0, 0, s, 0, c, 0, 0, 0, 0, 1}}});
     }

@@ -113,9 +113,9 @@ public:
             Add(tree, {x, z}, 0.9f + 0.8f * Roll(), road < 30 ? kShaded | SceneFile::kDetour : kShaded);
         }
         for (int i = 0; i < 260; ++i) {
-            const Vector2 place = GetRoad(Roll(), -4 - 22 * Roll());
-            if (GetLakeDistance(place.x, place.y) > 0.95f)
-                Add("land/rock.gim", place, 0.5f + 1.1f * Roll(), kShaded | SceneFile::kDetour);
+            const Vector2 position = GetRoad(Roll(), -4 - 22 * Roll());
+            if (GetLakeDistance(position.x, position.y) > 0.95f)
+                Add("land/rock.gim", position, 0.5f + 1.1f * Roll(), kShaded | SceneFile::kDetour);
         }
     }
 
@@ -124,14 +124,14 @@ public:
         constexpr float kSide = kChunkSize * (kReach + 0.5f);
         for (int i = 0; i < 26000; ++i) {
             const float far = Roll();
-            const Vector2 place = i % 2 ? GetRoad(Roll(), (Roll() < 0.5f ? -1 : 1) * (2.4f + 15 * far * far))
-                                        : Vector2{kSide * (2 * Roll() - 1), kSide * (2 * Roll() - 1)};
-            const float lake = GetLakeDistance(place.x, place.y);
-            if (lake < 1.02f || GetRoadDistance(place.x, place.y) < 2.2f) continue;
-            const char *plant = lake < 1.12f                                   ? "land/reeds.gim"
-                                : Noise(place.x / 7 + 40, place.y / 7) > 0.35f ? "land/flowers.gim"
-                                                                               : "land/grass.gim";
-            Region region = GetRegion(place);
+            const Vector2 position = i % 2 ? GetRoad(Roll(), (Roll() < 0.5f ? -1 : 1) * (2.4f + 15 * far * far))
+                                           : Vector2{kSide * (2 * Roll() - 1), kSide * (2 * Roll() - 1)};
+            const float lake = GetLakeDistance(position.x, position.y);
+            if (lake < 1.02f || GetRoadDistance(position.x, position.y) < 2.2f) continue;
+            const char *plant = lake < 1.12f                                         ? "land/reeds.gim"
+                                : Noise(position.x / 7 + 40, position.y / 7) > 0.35f ? "land/flowers.gim"
+                                                                                     : "land/grass.gim";
+            Region region = GetRegion(position);
             region.file.AddPlant(plant, region.place, SceneFile::kReceivesShadow)
                 .attributes.merge(Stand(0.9f + 0.6f * Roll()));
             ++plants_[{&region.file, plant}];
@@ -183,10 +183,10 @@ public:
         header.Add("Audio/DefaultMusic", {{"Path", "wilds/wind"}});
         header.Add("Detour");
         for (int station = 0; station < kStations; ++station) {
-            const Vector2 place = GetRoad(float(station) / kStations);
+            const Vector2 position = GetRoad(float(station) / kStations);
             header.Add("PresetCameras/Camera",
                        {{"Name", "road" + std::to_string(station)},
-                        {"Transform", SceneFile::Placed({place.x, GetHeight(place.x, place.y), place.y})}});
+                        {"Transform", SceneFile::Placed({position.x, GetHeight(position.x, position.y), position.y})}});
         }
         assets.merge(world_.Files("wilds/wilds.scn"));
     }
@@ -197,19 +197,20 @@ private:
         Vector3 place; // position in the terrain
     };
 
-    Region GetRegion(const Vector2 &place) {
+    Region GetRegion(const Vector2 &position) {
         const auto number = [](float way) { return int(std::floor(way / kChunkSize + 0.5f)); };
-        const int x = number(place.x), z = number(place.y);
+        const int x = number(position.x), z = number(position.y);
         return {world_.chunks.at({x, z}),
-                {place.x - kChunkSize * float(x), GetHeight(place.x, place.y), place.y - kChunkSize * float(z)}};
+                {position.x - kChunkSize * float(x), GetHeight(position.x, position.y),
+                 position.y - kChunkSize * float(z)}};
     }
     tests::XmlAttributes Stand(float size) {
         const float angle = kTurn * Roll(), c = std::cos(angle), s = std::sin(angle);
         return {{"Scale", Floats{size, size, size}},
                 {"Rotation", Floats{c, 0, -s, 0, 0, 1, 0, 0, s, 0, c, 0, 0, 0, 0, 1}}};
     }
-    void Add(const char *model, const Vector2 &place, float size, uint32_t flags) {
-        const Region region = GetRegion(place);
+    void Add(const char *model, const Vector2 &position, float size, uint32_t flags) {
+        const Region region = GetRegion(position);
         region.file.AddModel(model, region.place, {{"Flag", flags}}).attributes.merge(Stand(size));
     }
     float Roll() { return float(dice_() % 10000) / 10000; }

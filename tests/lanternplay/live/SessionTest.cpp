@@ -55,7 +55,7 @@ protected:
                                                  line.c_str(), url.c_str(), more.c_str())});
     }
     void Start(const ColorEnhanceConfig &colors = {}) {
-        session.emplace(LiveSession::Surroundings{service, *this, link, relay, kStreamLibrary},
+        session.emplace(LiveSession::Dependencies{service, *this, link, relay, kStreamLibrary},
                         ReadVideoInfo(R"({"file": 33, "cuteid": 7, "src": "game", "transformer": 2, "roomid": 3,
                             "channelid": 4, "gametype": 5, "canfwd": 11, "fwdnew": 12, "maxjitter": 13})"),
                         colors);

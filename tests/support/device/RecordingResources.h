@@ -106,16 +106,16 @@ protected:
 
 class RecordingTarget final : public rm::RenderTargetImpl {
 public:
-    std::vector<rm::RenderSurfaceImpl *> colours;
+    std::vector<rm::RenderSurfaceImpl *> colors;
     rm::RenderSurfaceImpl *depth = nullptr;
     rm::RenderSurfaceImpl *stencil = nullptr;
 
-    bool Initialize(std::span<rm::RenderSurfaceImpl *const> colourSurfaces, rm::RenderSurfaceImpl *depthSurface,
+    bool Initialize(std::span<rm::RenderSurfaceImpl *const> colorSurfaces, rm::RenderSurfaceImpl *depthSurface,
                     rm::RenderSurfaceImpl *stencilSurface) override {
-        colours.assign(colourSurfaces.begin(), colourSurfaces.end());
+        colors.assign(colorSurfaces.begin(), colorSurfaces.end());
         depth = depthSurface;
         stencil = stencilSurface;
-        return !colours.empty() || depth || stencil;
+        return !colors.empty() || depth || stencil;
     }
 };
 

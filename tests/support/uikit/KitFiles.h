@@ -13,15 +13,15 @@ namespace kivo::tests {
 // An image from letters, for example "rg bw" for two rows. r, g, b, y, and w are opaque colors, 'h' is half-transparent
 // white, '-' is transparent.
 inline std::string PictureFile(std::string_view rows, image::ImageFileType type = image::ImageFileType::PNG) {
-    static const std::map<char, uint32_t> colours = {{'r', 0xffff0000}, {'g', 0xff00ff00}, {'b', 0xff0000ff},
-                                                     {'y', 0xffffff00}, {'w', 0xffffffff}, {'h', 0x80ffffff},
-                                                     {'-', 0}};
+    static const std::map<char, uint32_t> colors = {{'r', 0xffff0000}, {'g', 0xff00ff00}, {'b', 0xff0000ff},
+                                                    {'y', 0xffffff00}, {'w', 0xffffffff}, {'h', 0x80ffffff},
+                                                    {'-', 0}};
     const auto width = uint32_t(std::min(rows.find(' '), rows.size())),
                height = uint32_t((rows.size() + 1) / (width + 1));
     const auto pixels = image::SurfaceDataBitmap::Create(width, height, image::PF_A8R8G8B8, 2);
     for (uint32_t y = 0; y < height; ++y)
         for (uint32_t x = 0; x < width; ++x)
-            std::memcpy(pixels->GetData() + y * pixels->GetPitch() + 4 * x, &colours.at(rows[y * (width + 1) + x]), 4);
+            std::memcpy(pixels->GetData() + y * pixels->GetPitch() + 4 * x, &colors.at(rows[y * (width + 1) + x]), 4);
     uint32_t size = 0;
     const image::SharedBytes file = pixels->Save(type, size);
     return {reinterpret_cast<const char *>(file.get()), size};

@@ -16,14 +16,14 @@ struct Joint {
 inline world::Skeleton MakeSkeleton(const std::vector<Joint> &joints) {
     world::Skeleton skeleton;
     for (const Joint &joint : joints) {
-        math3d::Vector3 place;
+        math3d::Vector3 position;
         for (const Joint *up = &joint; up; up = up->parent == world::kNoBone ? nullptr : &joints[up->parent])
-            place += up->offset;
+            position += up->offset;
         skeleton.parents.push_back(joint.parent);
         skeleton.names.push_back(joint.name);
         skeleton.nameHashes.push_back(common::HashString(joint.name.c_str()));
-        skeleton.bindMatrices.emplace_back().MakeTranslation(place.x, place.y, place.z);
-        skeleton.inverseBindMatrices.emplace_back().MakeTranslation(-place.x, -place.y, -place.z);
+        skeleton.bindMatrices.emplace_back().MakeTranslation(position.x, position.y, position.z);
+        skeleton.inverseBindMatrices.emplace_back().MakeTranslation(-position.x, -position.y, -position.z);
     }
     return skeleton;
 }
@@ -32,8 +32,8 @@ inline world::Skeleton MakeSkeleton(const std::vector<Joint> &joints) {
 inline Clip::Track Slide(std::string bone, const math3d::Vector3 &from, const math3d::Vector3 &to) {
     return {std::move(bone), {.positions = {from, to}}};
 }
-inline Clip::Track Stay(std::string bone, const math3d::Vector3 &place) {
-    return {std::move(bone), {.positions = {place}}};
+inline Clip::Track Stay(std::string bone, const math3d::Vector3 &position) {
+    return {std::move(bone), {.positions = {position}}};
 }
 
 // An animator without a model, in a world whose frames take 100 ms. By default it has these bones:

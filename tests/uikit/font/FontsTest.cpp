@@ -195,7 +195,7 @@ TEST_F(Fonts, ChangedTextReusesLoadedLetters) {
     LabelRich &rich = *LabelRich::create();
     const auto show = [&](const std::string &text) {
         label.setString(text), plain.setString(text), rich.setString(text);
-        label.updateContent(), label.getLetterPlaces();
+        label.updateContent(), label.getLetterPositions();
     };
     const int atFirst = s_loadedLetters;
     show("0123456789 中");

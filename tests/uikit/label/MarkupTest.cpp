@@ -75,10 +75,10 @@ Markup measure(std::u16string_view text) {
 }
 
 std::vector<Vec2> listPositions(const Markup &markup) {
-    std::vector<Vec2> places;
+    std::vector<Vec2> positions;
     for (const Atom &atom : markup.atoms)
-        if (atom.size.width > 0 && !atom.isMissing) places.push_back(atom.position);
-    return places;
+        if (atom.size.width > 0 && !atom.isMissing) positions.push_back(atom.position);
+    return positions;
 }
 
 TEST(RichLayout, PlacesLinesFromTheTopInATexture) {
@@ -86,7 +86,7 @@ TEST(RichLayout, PlacesLinesFromTheTopInATexture) {
         std::u16string_view text;
         Size box;
         Extent extent;
-        std::vector<Vec2> places;
+        std::vector<Vec2> positions;
     } cases[] = {
         {u"abc", {30.9f, 0}, {20, 24}, {{0, 12}, {10, 12}, {0, 24}}},
         {u"\na", {}, {10, 24}, {{0, 24}}},
@@ -94,10 +94,10 @@ TEST(RichLayout, PlacesLinesFromTheTopInATexture) {
         {u"a#1\nb", {0, 100}, {25, 42}, {{0, 30}, {10, 70}, {0, 42}}},
         {u"#1\na\n#1\nb", {0, 35}, {15, 84}, {{0, 5 + 12 + 30 + 12}, {0, 42}, {0, 12}, {0, 84}}},
     };
-    for (const auto &[text, box, extent, places] : cases) {
+    for (const auto &[text, box, extent, positions] : cases) {
         Markup markup = measure(text);
         EXPECT_EQ(layOutForTexture(markup.atoms, 12, box), extent);
-        EXPECT_EQ(listPositions(markup), places);
+        EXPECT_EQ(listPositions(markup), positions);
     }
 }
 
@@ -106,17 +106,17 @@ TEST(RichLayout, PlacesLinesFromTheBottomInAnAtlas) {
         std::u16string_view text;
         AtlasLines lines;
         Extent extent;
-        std::vector<Vec2> places;
+        std::vector<Vec2> positions;
     } cases[] = {
         {u"a?bc", {12.5f, {30, 0}}, {20, 24}, {{0, 21}, {10, 21}, {0, 9}}},
         {u"a#Rb", {12, {0, 50}, 2}, {28, 50}, {{2, 47}, {16, 47}}},
         {u"a#1", {12}, {25, 30}, {{0, 9}, {10, 29}}},
         {u"\na", {.lineHeight = 12, .spacing = 3, .extraLineHeight = 5}, {10, 35}, {{0, 10.5f}}},
     };
-    for (const auto &[text, lines, extent, places] : cases) {
+    for (const auto &[text, lines, extent, positions] : cases) {
         Markup markup = measure(text);
         EXPECT_EQ(layOutForAtlas(markup.atoms, lines), extent);
-        EXPECT_EQ(listPositions(markup), places);
+        EXPECT_EQ(listPositions(markup), positions);
     }
 }
 

@@ -120,7 +120,7 @@ TEST_F(RichTextTest, WrapsTextAtAnyWidth) {
             std::string joined;
             for (Label *label : labels) {
                 joined += label->getString();
-                const std::vector<LetterPlace> places = label->getLetterPlaces();
+                const std::vector<LetterPosition> places = label->getLetterPositions();
                 ASSERT_FALSE(places.empty());
                 for (size_t i = 2; i < places.size(); ++i)
                     ASSERT_LE(std::min(places[i].inkRight.value_or(0), places[i].cell.getMaxX()), width) << joined;
@@ -133,7 +133,7 @@ TEST_F(RichTextTest, WrapsTextAtAnyWidth) {
 
 TEST_F(RichTextTest, AFittingRunNeedsOneRowAndAnotherMovesToTheNext) {
     Label *label = Label::createWithTTF("all ", kSans, 20);
-    EXPECT_EQ(makeText("all ", *label->getLetterPlaces()[2].inkRight)->getLineHeights().size(), 1u);
+    EXPECT_EQ(makeText("all ", *label->getLetterPositions()[2].inkRight)->getLineHeights().size(), 1u);
 
     RichText *text = makeText("WW", 100);
     text->insertElement(makeBlock(95, 7), 0);

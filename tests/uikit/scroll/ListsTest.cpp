@@ -638,8 +638,8 @@ TEST_F(ListsTest, VerticalDragsTurnNoPage) {
     pages->scrollToPage(1);
     pass(30);
     draw();
-    for (const Vec2 way : {Vec2{30, 120}, {-30, 120}, {-80, -250}, {70, 80}}) {
-        drag({50, 150}, Vec2{50, 150} + way, 4);
+    for (const Vec2 displacement : {Vec2{30, 120}, {-30, 120}, {-80, -250}, {70, 80}}) {
+        drag({50, 150}, Vec2{50, 150} + displacement, 4);
         pass(60);
         EXPECT_EQ(pages->getCurPageIndex(), 1);
         EXPECT_EQ(pages->getInnerContainer()->getPositionX(), -100);

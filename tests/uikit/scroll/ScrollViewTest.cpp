@@ -60,7 +60,7 @@ TEST_F(ScrollViewTest, KeepsItsTopWhenSizesChange) {
 // Expected distance: speed^2 / (2 * deceleration), minus a part of the last frame.
 TEST_F(ScrollViewTest, InertiaStartsWithTheSpeedOfTheDrag) {
     const struct {
-        float way;
+        float distance;
         int frames;
         std::function<void()> set;
         float glide;
@@ -72,12 +72,12 @@ TEST_F(ScrollViewTest, InertiaStartsWithTheSpeedOfTheDrag) {
         {100, 10, [&] { scroll->setAccelerationRelease(0); }, 1900},
         {100, 10, [&] { scroll->setInertiaScrollEnabled(false); }, 0},
     };
-    for (const auto &[way, frames, set, glide] : cases) {
+    for (const auto &[distance, frames, set, glide] : cases) {
         scroll->jumpToPercent({.y = 0});
         set();
-        drag({10, 10}, {10, 10 + way}, frames);
+        drag({10, 10}, {10, 10 + distance}, frames);
         const float dragged = getScrolled();
-        EXPECT_FLOAT_EQ(dragged, frames ? way : 0);
+        EXPECT_FLOAT_EQ(dragged, frames ? distance : 0);
         pass(300);
         EXPECT_NEAR(getScrolled() - dragged, glide, 0.3);
     }
@@ -471,7 +471,7 @@ TEST_F(NestedViews, OnlyOneViewFollowsATouch) {
             outer->jumpToPercent({.y = from.x / 2});
             inner->jumpToPercent({.y = from.y / 2});
             press({50, 280});
-            for (const float way : moves) moveTo({50, 280 + way});
+            for (const float distance : moves) moveTo({50, 280 + distance});
             lift({50, 280 + moves.back()});
             EXPECT_EQ(getScrolled(), to);
         }

@@ -62,8 +62,8 @@ protected:
             events += hero.GetAnimPlayer().GetEvents().size();
             if (i % 10 == 9) seen.push_back(PositionOf(hero, kHand).x - PositionOf(hero, kRoot).x);
         }
-        const Vector3 way = hero.GetSpaceNode()->GetPosition() - start;
-        seen.insert(seen.end(), {way.x, way.y, way.z, float(events)});
+        const Vector3 displacement = hero.GetSpaceNode()->GetPosition() - start;
+        seen.insert(seen.end(), {displacement.x, displacement.y, displacement.z, float(events)});
         return seen;
     }
 };

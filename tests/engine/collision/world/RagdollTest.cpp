@@ -367,12 +367,12 @@ TEST_P(Ragdolls, ReturnsItsPoseAndGetsUpFromThere) {
     Run(60);
     const SkeletalAnim &player = hero.GetAnimPlayer();
     const auto compose = [&](uint8_t last) {
-        Matrix place = math3d::kIdentity, local;
+        Matrix transform = math3d::kIdentity, local;
         for (uint8_t bone = last; bone != kNoBone; bone = player.GetRig().GetLinks()[bone].parent) {
             player.GetBonePrs(bone)->ToMatrix(local);
-            place.PostMultiply(local);
+            transform.PostMultiply(local);
         }
-        return place;
+        return transform;
     };
     for (const uint8_t bone : {kRoot, kHand, kFinger})
         EXPECT_THAT(compose(bone).GetRow(3), IsNear(player.GetBoneMatrix(bone).GetRow(3), 1e-3f));
@@ -659,9 +659,9 @@ TEST_P(Ragdolls, CarriedBodiesDoNotChangeTheFall) {
         Run(3);
         hero.SetPhysicsEnable(true);
         Run(120);
-        const Vector3 way = IRagdoll::Of(hero)->GetCenterOfMass() - hero.GetSpaceNode()->GetWorldPosition();
-        if (!expected) expected = way;
-        EXPECT_THAT(way, IsNear(*expected, 0.05f)) << what;
+        const Vector3 displacement = IRagdoll::Of(hero)->GetCenterOfMass() - hero.GetSpaceNode()->GetWorldPosition();
+        if (!expected) expected = displacement;
+        EXPECT_THAT(displacement, IsNear(*expected, 0.05f)) << what;
         SafeReleaseWithChildren(hero);
     }
 }

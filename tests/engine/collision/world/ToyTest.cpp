@@ -12,15 +12,15 @@ const XmlAttributes kFixed = {{"Static", true}};
 
 // A ragdoll. Its bodies are named after their bones, and added in this order.
 struct Toy {
-    Toy &AddBody(const char *type, const Vector3 &size, const Vector3 &place, XmlAttributes more = {}) {
+    Toy &AddBody(const char *type, const Vector3 &size, const Vector3 &position, XmlAttributes more = {}) {
         const std::string name = std::to_string(places.size());
-        file.mesh.bones.push_back(Bone::At(name, places.empty() ? 255 : 0, place));
+        file.mesh.bones.push_back(Bone::At(name, places.empty() ? 255 : 0, position));
         file.physics.AddBody(name, type, size, std::move(more));
-        places.push_back(place);
+        places.push_back(position);
         return *this;
     }
-    Toy &AddJoint(const char *type, int a, int b, const Vector3 &place, XmlAttributes more = {}) {
-        file.physics.AddJoint(type, a, place - places[size_t(a)], b, place - places[size_t(b)], std::move(more));
+    Toy &AddJoint(const char *type, int a, int b, const Vector3 &position, XmlAttributes more = {}) {
+        file.physics.AddJoint(type, a, position - places[size_t(a)], b, position - places[size_t(b)], std::move(more));
         return *this;
     }
 
@@ -61,15 +61,15 @@ struct Toy {
 // Uses the default collision margin of a game.
 class Toys : public PhysicsStage {
 protected:
-    ModelSkeletal &AddToy(const Toy &toy, const Vector3 &place = {}) {
-        ModelSkeletal &model = *ModelSkeletal::Of(&Add(toy.file, place));
+    ModelSkeletal &AddToy(const Toy &toy, const Vector3 &position = {}) {
+        ModelSkeletal &model = *ModelSkeletal::Of(&Add(toy.file, position));
         model.SetPhysicsEnable(true);
         return model;
     }
-    collision::IColObject &AddCrate(const Vector3 &place, float mass = 10) {
+    collision::IColObject &AddCrate(const Vector3 &position, float mass = 10) {
         const common::Held<collision::IColObject> crate(system.CreateBox({0.3f, 0.3f, 0.3f}));
         crate->SetMass(mass);
-        crate->SetPosition(place);
+        crate->SetPosition(position);
         physics->AddColObject(crate.get());
         return *crate;
     }
@@ -136,10 +136,10 @@ TEST_P(Toys, ABridgeOfPlanksCarriesLoads) {
     AddToy(bridge);
     const collision::IColObject &first = AddCrate({4.5f, 1, 0});
     Pass(5);
-    const Vector3 place = first.GetPosition();
-    EXPECT_GT(place.y, -1);
+    const Vector3 position = first.GetPosition();
+    EXPECT_GT(position.y, -1);
     Pass(60);
-    EXPECT_THAT(first.GetPosition(), IsNear(place, 0.1f));
+    EXPECT_THAT(first.GetPosition(), IsNear(position, 0.1f));
     const collision::IColObject &second = AddCrate({2.5f, 3, 0});
     Pass(10);
     EXPECT_GT(second.GetPosition().y, -1);
@@ -149,14 +149,14 @@ TEST_P(Toys, RestingRagdollsStopOrYieldToOtherBodies) {
     AddGround(-0.5f);
     ModelSkeletal &figure = AddToy(Toy::Figure());
     Pass(3);
-    const Vector3 place = PositionOf(figure, 1);
+    const Vector3 position = PositionOf(figure, 1);
     Pass(1);
-    ASSERT_EQ(PositionOf(figure, 1), place) << "it rests";
+    ASSERT_EQ(PositionOf(figure, 1), position) << "it rests";
 
     collision::IColObject &crate = AddCrate({-2, -0.2f, 1});
     physics->ApplyImpulse({-2, 0, 1}, {0.1f, 0.1f, 0.1f}, {80, 0, 0});
     Pass(2);
-    EXPECT_GT(PositionOf(figure, 1).x, place.x + 0.2f);
+    EXPECT_GT(PositionOf(figure, 1).x, position.x + 0.2f);
     EXPECT_LT(crate.GetPosition().x, PositionOf(figure, 1).x - 0.5f);
 
     Pass(5);

@@ -101,8 +101,8 @@ TEST_P(Vehicles, ContinuesWhenReenabledAndStopsWhenTeleported) {
     SetAll(&IVehicle::ApplyEngineForce, 0);
     Vector3 before = PositionOf(car);
     Run(6);
-    const Vector3 way = PositionOf(car) - before;
-    EXPECT_LT(way.z, -1.5f);
+    const Vector3 displacement = PositionOf(car) - before;
+    EXPECT_LT(displacement.z, -1.5f);
     for (const Vector3 &offset : {Vector3{}, {}, {}, {-70, 0, 0}}) {
         before = PositionOf(car) + offset;
         car->SetPhysicsEnable(false);
@@ -110,7 +110,7 @@ TEST_P(Vehicles, ContinuesWhenReenabledAndStopsWhenTeleported) {
         car->SetPhysicsEnable(true);
         EXPECT_THAT(PositionOf(car), IsNear(before));
         Run(6);
-        EXPECT_THAT(PositionOf(car) - before, IsNear(way, 0.02f));
+        EXPECT_THAT(PositionOf(car) - before, IsNear(displacement, 0.02f));
     }
 
     car->SetPhysicsEnable(false);
@@ -129,11 +129,11 @@ TEST_P(Vehicles, StaysOnMovingGround) {
     car->SetPhysicsEnable(true);
     SetAll(&IVehicle::SetBrake, 500);
     Run(120);
-    Vector3 place = {0, 4, 0};
-    for (const Vector3 &way : {Vector3{0.01f, 0, 0}, {0, 0.01f, 0}, {0, 0, 0.01f}, {0, -0.01f, 0}}) {
+    Vector3 position = {0, 4, 0};
+    for (const Vector3 &displacement : {Vector3{0.01f, 0, 0}, {0, 0.01f, 0}, {0, 0, 0.01f}, {0, -0.01f, 0}}) {
         const auto go = [&](int frames) {
-            while (frames-- > 0) raft.SetPosition(place += way), Run(1);
-            return PositionOf(car) - place;
+            while (frames-- > 0) raft.SetPosition(position += displacement), Run(1);
+            return PositionOf(car) - position;
         };
         const Vector3 onBoard = go(90);
         EXPECT_NEAR(onBoard.y, 2.975f, 0.02f);

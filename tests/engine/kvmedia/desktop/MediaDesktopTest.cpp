@@ -58,12 +58,12 @@ protected:
         return std::exchange(events, {}).at(0);
     }
     // Compares the colors at these positions in the main window. Each is a letter: Red, Green, Blue, or '-' for black.
-    AssertionResult Shows(std::vector<platform::Point> places, const std::string &expected) {
+    AssertionResult Shows(std::vector<platform::Point> positions, const std::string &expected) {
         std::string seen;
         return RunUntil([&] {
                    const platform::ScreenPicture picture = platform::CopyWindowOfProcess(platform::CurrentProcessId());
                    seen.clear();
-                   for (const auto [x, y] : places) {
+                   for (const auto [x, y] : positions) {
                        const uint32_t pixel =
                            x < picture.size.width ? picture.pixels.at(size_t(y * picture.size.width + x)) : 0;
                        seen += pixel & 0x800000 ? 'R' : pixel & 0x8000 ? 'G' : pixel & 0x80 ? 'B' : '-';
@@ -90,14 +90,14 @@ TEST_F(MediaDesktopTest, WindowedPlayerCoversTheWindow) {
                                        "-frames 1 -c:v ffv1")));
     player->Start();
     player->SetVisible(true);
-    const std::vector<platform::Point> places{{20, 140},  {200, 10},  {200, 70}, {110, 140},
-                                              {200, 149}, {200, 150}, {399, 299}};
-    EXPECT_TRUE(Shows(places, "G-RRRB-"));
+    const std::vector<platform::Point> positions{{20, 140},  {200, 10},  {200, 70}, {110, 140},
+                                                 {200, 149}, {200, 150}, {399, 299}};
+    EXPECT_TRUE(Shows(positions, "G-RRRB-"));
     const std::pair<ScaleMode, const char *> modes[] = {
         {SM_NO_SCALE, "---GRB-"}, {SM_NO_BORDER, "RRRRRBB"}, {SM_EXACT_FIT, "GRRRRBB"}};
-    for (const auto &[mode, colours] : modes) {
+    for (const auto &[mode, colors] : modes) {
         player->SetScaleMode(mode);
-        EXPECT_TRUE(Shows(places, colours));
+        EXPECT_TRUE(Shows(positions, colors));
     }
     platform::MoveWindow(window, {100, 100});
     platform::ResizeWindow(window, {600, 400});

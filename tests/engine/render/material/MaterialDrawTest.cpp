@@ -254,7 +254,7 @@ TEST_F(MaterialDrawTest, RandomTexturesContainNoise) {
     };
     const std::vector<uint32_t> row = show(1);
     EXPECT_GT(std::set(row.begin(), row.end()).size(), 10u);
-    EXPECT_THAT(row, testing::Each(testing::Truly([](uint32_t colour) { return (colour & 0xffff) == 0; })));
+    EXPECT_THAT(row, testing::Each(testing::Truly([](uint32_t color) { return (color & 0xffff) == 0; })));
     EXPECT_EQ(show(1), row);
     EXPECT_NE(show(2), row);
     EXPECT_FALSE(renderer.CreateRandomTexture({1, 0.25f, image::PF_R5G6B5, 8, 8}));

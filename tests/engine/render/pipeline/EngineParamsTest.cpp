@@ -20,8 +20,9 @@ Numbers Scale(float x, float y, float z, math3d::Vector3 shift) {
     return {x, 0, 0, 0, 0, y, 0, 0, 0, 0, z, 0, shift.x, shift.y, shift.z, 1};
 }
 
-Numbers Record(math3d::Vector3 color, float type, math3d::Vector3 place, float range = 0.001f) {
-    return {0, 0, 0, 0, color.x, color.y, color.z, type, 0, 0, 0, 0, place.x, place.y, place.z, range, 1, 0, 0, 0};
+Numbers Record(math3d::Vector3 color, float type, math3d::Vector3 position, float range = 0.001f) {
+    return {0, 0, 0,          0,          color.x,    color.y, color.z, type, 0, 0,
+            0, 0, position.x, position.y, position.z, range,   1,       0,    0, 0};
 }
 const Numbers kNoLight = Record({}, 0, {135.103f, 0, 0});
 

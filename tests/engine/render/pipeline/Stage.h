@@ -31,10 +31,10 @@ public:
     explicit Stage(const std::string &settings = {}, int32_t width = 64, int32_t height = 16,
                    Renderer &used = Renderer::Instance(), int32_t samples = 0)
         : RendererRig(width, height, settings, used, samples), square_(MakeSquare()) {
-        math3d::Matrix place;
-        place.MakeTranslation(2, 0.5f, 0);
+        math3d::Matrix transform;
+        transform.MakeTranslation(2, 0.5f, 0);
         camera->SetOrtho(4, 1, 1, 100);
-        camera->SetWorldMatrix(place);
+        camera->SetWorldMatrix(transform);
         scene->SetCamera(camera.get());
     }
 

@@ -32,9 +32,9 @@ public:
         return *renderer.GetPostProcessMaterial(stage, command)->GetParamTable();
     }
 
-    // Writes an effect for both shader languages, and returns the name of its technique. `colour` is a GLSL expression
+    // Writes an effect for both shader languages, and returns the name of its technique. `color` is a GLSL expression
     // that can use the two input textures `a` and `b`. `place` computes the clip-space position from `p`.
-    std::string Effect(const std::string &name, const std::string &colour, const std::string &parameters = {},
+    std::string Effect(const std::string &name, const std::string &color, const std::string &parameters = {},
                        const std::string &uniforms = {}, const std::string &place = "p") {
         folder.Write(name + ".kfx", parameters + "technique T { pass { VertexShader = \"" + name +
                                         ".vs\" vs_3_0 main; PixelShader = \"" + name + ".ps\" ps_3_0 main; } }\n");
@@ -43,7 +43,7 @@ public:
                                           "vec4 p = vec4(position, 1); uv = texcoord0; gl_Position = " + place + "; }");
         folder.Write(name + "_gl.ps", uniforms +
                                           "uniform sampler2D s0, s1; in vec2 uv; out vec4 result; void main() {" +
-                                          "vec4 a = texture(s0, uv), b = texture(s1, uv); result = " + colour + "; }");
+                                          "vec4 a = texture(s0, uv), b = texture(s1, uv); result = " + color + "; }");
         const std::string asHlsl = "#define vec2 float2\n#define vec4 float4\n#define mat4 float4x4\n" + uniforms;
         folder.Write(name + ".vs", asHlsl + "void main(inout vec4 p : POSITION, inout float2 uv : TEXCOORD0) {" +
                                        "p = vec4(p.xyz, 1); p = " + place + "; }");
@@ -51,16 +51,16 @@ public:
             name + ".ps",
             asHlsl + "sampler2D s0 : register(s0); sampler2D s1 : register(s1);" +
                 "vec4 main(float2 uv : TEXCOORD0) : COLOR { vec4 a = tex2D(s0, uv), b = tex2D(s1, uv); return " +
-                colour + "; }");
+                color + "; }");
         return name + ".fx::T";
     }
 
     // A square of which only the upper half is visible.
     IRenderContext &Upper(uint32_t color, float x, float z = 10) {
-        math3d::Matrix place = Place(x, z);
-        place.m[3][1] = 0.5f;
+        math3d::Matrix transform = Place(x, z);
+        transform.m[3][1] = 0.5f;
         IRenderContext &square = Square(color, x);
-        square.SetWorldMatrix(place);
+        square.SetWorldMatrix(transform);
         return square;
     }
     // A square with slanted edges.

@@ -14,7 +14,7 @@ namespace {
 constexpr float kDensity = 0.05f;
 
 // Expected brightness of white fog in front of black.
-int Cover(float way) { return int(std::lround(255 * (1 - std::exp(-kDensity * way)))); }
+int Cover(float distance) { return int(std::lround(255 * (1 - std::exp(-kDensity * distance)))); }
 
 struct FogRig : PipelineRig {
     FogRig() : PipelineRig("", 64, 16, 4) {

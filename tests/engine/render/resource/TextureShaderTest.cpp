@@ -19,13 +19,13 @@ protected:
         mgr.ReleaseAll();
     }
 
-    TexturePtr Make(uint32_t colour, int32_t side = 1, image::PixelFormat format = image::PF_A8R8G8B8) {
+    TexturePtr Make(uint32_t color, int32_t side = 1, image::PixelFormat format = image::PF_A8R8G8B8) {
         TexturePtr texture =
             mgr.CreateEmptyTexture("", {.format = format, .width = side, .height = side, .usage = TextureUsage::Plain});
         LockedPixels pixels;
         EXPECT_TRUE(texture->Lock(pixels, false));
         for (int32_t y = 0; y < side; ++y)
-            for (int32_t x = 0; x < side; ++x) std::memcpy(pixels.data + y * pixels.pitch + 4 * x, &colour, 4);
+            for (int32_t x = 0; x < side; ++x) std::memcpy(pixels.data + y * pixels.pitch + 4 * x, &color, 4);
         texture->Unlock();
         return texture;
     }
@@ -170,8 +170,8 @@ TEST_F(TextureShaderTest, CanRunOnTheLoaderThread) {
 
 TEST_F(TextureShaderTest, LaterDrawsReplaceThoseOfTheLoader) {
     target = Make(0);
-    const auto copy = [&](uint32_t colour, common::AsyncPriority priority, common::AsyncData **task) {
-        source = Make(colour);
+    const auto copy = [&](uint32_t color, common::AsyncPriority priority, common::AsyncData **task) {
+        source = Make(color);
         shader->SetTarget(target.get());
         shader->AddStage(TSOP_COPY, {});
         shader->SetTextureParam(0, 0, source.get());

@@ -242,11 +242,11 @@ TEST_P(TargetDraws, SupportsDepthOnlyTargets) {
 }
 
 TEST_P(TargetDraws, RefusesDepthFormatsForColors) {
-    ITexture *depths = MakeTexture(16, 8, image::PF_D24S8), *colours = MakeTexture(16, 8);
+    ITexture *depths = MakeTexture(16, 8, image::PF_D24S8), *colors = MakeTexture(16, 8);
     EXPECT_FALSE(manager.CreateTextureTarget("drawn", depths));
-    EXPECT_FALSE(manager.CreateTextureTarget("resolved", depths, colours));
+    EXPECT_FALSE(manager.CreateTextureTarget("resolved", depths, colors));
     EXPECT_FALSE(manager.CreateSurfaceTarget("resolved", {depths, 16, 8}));
-    EXPECT_FALSE(manager.CreateSurfaceTarget("drawn", {colours, 16, 8, image::PF_D24S8}));
+    EXPECT_FALSE(manager.CreateSurfaceTarget("drawn", {colors, 16, 8, image::PF_D24S8}));
 }
 
 TEST_P(TargetDraws, RestoresSharedDepthAfterAReset) {

@@ -371,11 +371,11 @@ TEST_F(Player, ManualRotationsStayUntilTheNextUpdate) {
             player.DeactivateAnimationTree();
         },
         [&] { // ragdolls do the same
-            math3d::Matrix place;
-            place.MakeTranslation(4, 0, 0);
+            math3d::Matrix transform;
+            transform.MakeTranslation(4, 0, 0);
             player.SetKeepDisconnectedChildren(true);
             player.SetBoneDisconnected(kArm, true);
-            player.SetBoneMatrix(kArm, place);
+            player.SetBoneMatrix(kArm, transform);
             player.ComposeConnectedBones();
             player.SetBoneDisconnected(kArm, false);
             player.SetKeepDisconnectedChildren(false);

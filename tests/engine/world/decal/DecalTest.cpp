@@ -56,10 +56,10 @@ TEST_F(Decals, DecalsOnTheGroundAreComplete) {
         const Vector3 eye = {float(view % 4) - 1.5f, 1.5f + 0.2f * float(view), -5};
         uint32_t atOrigin = 0;
         for (const float away : {0.f, 2000.f, 20000.f}) {
-            const Vector3 place = {away, 0, -away / 2};
-            ground.GetSpaceNode()->SetPosition(place);
-            decal.GetSpaceNode()->SetPosition(place);
-            camera->GetSpaceNode()->SetWorldOrientation(place + eye, -eye, {0, 1, 0});
+            const Vector3 position = {away, 0, -away / 2};
+            ground.GetSpaceNode()->SetPosition(position);
+            decal.GetSpaceNode()->SetPosition(position);
+            camera->GetSpaceNode()->SetWorldOrientation(position + eye, -eye, {0, 1, 0});
             const uint32_t count = uint32_t(Show().Count(kRed));
             if (away == 0) atOrigin = count;
             EXPECT_GT(count, 50u);

@@ -85,18 +85,18 @@ TEST(ShadowFit, TexelsStayInPlaceWhileTheSunMoves) {
             for (int frame = 0; frame < 3000; ++frame) {
                 const float angle = 0.3f + kStep * float(frame);
                 const Vector3 direction = Vector3{std::cos(angle), -std::sin(angle), 0.3f}.Normalized();
-                const Vector3 place = {start + 0.05f * float(frame), 0, start / 2}, reach = {20, 5, 20};
-                const AABB box = {place + reach, place - reach, reach};
+                const Vector3 position = {start + 0.05f * float(frame), 0, start / 2}, reach = {20, 5, 20};
+                const AABB box = {position + reach, position - reach, reach};
                 const Matrix light = MakeLightOrient(direction);
                 const ShadowCamera now = inBox ? FitBox(SeenBy(light, box), light, {}, before.center)
-                                               : FitSphere({place, 26}, direction, before.center);
-                const Vector3 way = (InMap(now, place) - InMap(before, place)) * kHalfSide;
+                                               : FitSphere({position, 26}, direction, before.center);
+                const Vector3 displacement = (InMap(now, position) - InMap(before, position)) * kHalfSide;
                 const bool isNewSize = now.projection.m[0][0] != before.projection.m[0][0] ||
                                        now.projection.m[1][1] != before.projection.m[1][1];
                 before = now;
                 if (isNewSize) continue;
-                ASSERT_NEAR(way.x, std::round(way.x), 0.1f) << start << inBox << frame;
-                ASSERT_NEAR(way.y, std::round(way.y), 0.1f) << start << inBox << frame;
+                ASSERT_NEAR(displacement.x, std::round(displacement.x), 0.1f) << start << inBox << frame;
+                ASSERT_NEAR(displacement.y, std::round(displacement.y), 0.1f) << start << inBox << frame;
             }
         }
     }
@@ -310,11 +310,11 @@ TEST_F(ShadowTest, ShadowsStayWhenTheirObjectLeavesTheView) {
 // again.
 TEST_F(ShadowTest, TexelsStayInPlaceForEachViewer) {
     struct View {
-        Vector3 place, forward, texel = {};
+        Vector3 position, forward, texel = {};
     } views[] = {{{3, 0, 4}, {0, 0, 1}}, {{40, 0, -60}, {0, 0, -1}}};
     ICamera *const second = scene->CreateCamera(false);
     ILight &sun = AddLight(LightType::Directional);
-    for (const View &view : views) AddCaster(view.place).GetSpaceNode()->SetScale({10, 10, 10});
+    for (const View &view : views) AddCaster(view.position).GetSpaceNode()->SetScale({10, 10, 10});
     for (const auto &[radius, cameras] : {std::pair(9.f, std::array{camera, second}),
                                           {0.f, {camera, second}},
                                           {9.f, {camera, camera}},
@@ -326,16 +326,16 @@ TEST_F(ShadowTest, TexelsStayInPlaceForEachViewer) {
             sun.SetDirection({1, -1, 1.7e-4f * float(frame)});
             for (View &view : views) {
                 ICamera &eye = *cameras[size_t(&view - views)];
-                eye.GetSpaceNode()->SetWorldOrientation(view.place + offset - view.forward * 5, view.forward,
+                eye.GetSpaceNode()->SetWorldOrientation(view.position + offset - view.forward * 5, view.forward,
                                                         {0, 1, 0});
                 scene->SetActiveCamera(&eye);
                 Show();
                 const auto &light = static_cast<const render::LightBase &>(sun.GetRenderLight());
-                const Vector3 texel = Transformed(view.place += offset, light.GetLightMatrix0()) * 512;
-                const Vector3 way = texel - std::exchange(view.texel, texel);
+                const Vector3 texel = Transformed(view.position += offset, light.GetLightMatrix0()) * 512;
+                const Vector3 displacement = texel - std::exchange(view.texel, texel);
                 if (frame == 0) continue;
-                EXPECT_NEAR(way.x, std::round(way.x), 0.2f) << radius << ' ' << frame;
-                EXPECT_NEAR(way.y, std::round(way.y), 0.2f) << radius << ' ' << frame;
+                EXPECT_NEAR(displacement.x, std::round(displacement.x), 0.2f) << radius << ' ' << frame;
+                EXPECT_NEAR(displacement.y, std::round(displacement.y), 0.2f) << radius << ' ' << frame;
             }
         }
     }
@@ -345,8 +345,8 @@ TEST_F(ShadowTest, TexelsStayInPlaceForEachViewer) {
 TEST_F(ShadowTest, ObjectsBehindTheViewerCastShadowsIntoTheView) {
     SafeReleaseWithChildren(*wall);
     Add(ModelFile::Of(Shape::Quad({}, {400, 0, 0}, {0, 0, 400}, 8), Paint(kWhite)), {}).SetReceiveShadow(true);
-    const auto add = [&](const Vector3 &half, const Vector3 &place) -> Model & {
-        Model &model = Add(ModelFile::Of(Shape::Box(half), Paint(kBlue)), place);
+    const auto add = [&](const Vector3 &half, const Vector3 &position) -> Model & {
+        Model &model = Add(ModelFile::Of(Shape::Box(half), Paint(kBlue)), position);
         model.SetCastShadow(true);
         return model;
     };

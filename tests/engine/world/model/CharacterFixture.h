@@ -34,8 +34,8 @@ protected:
                                    {{"BoundObject", {}, {}, {{"Object", {{"Name", sword}}}}}}}}});
     }
 
-    // Adds a track to the last socket. It moves `way` to the right in 400 ms.
-    void AddSocketTrack(ModelFile &to, float way, bool loops = true) {
+    // Adds a track to the last socket. It moves `distance` to the right in 400 ms.
+    void AddSocketTrack(ModelFile &to, float distance, bool loops = true) {
         const auto key = [](float time, float x) {
             return BinaryXmlNode{"Key", {{"Time", time}, {"Position", std::vector{x, 0.f, 0.f}}}};
         };
@@ -43,7 +43,7 @@ protected:
             {"Track",
              {{"Loop", loops}},
              {},
-             {{"TrackKeys", {{"HasPositionKeys", true}}, {}, {key(0, 0), key(400, way)}}}});
+             {{"TrackKeys", {{"HasPositionKeys", true}}, {}, {key(0, 0), key(400, distance)}}}});
     }
     void Frames(int count) {
         while (count-- > 0) world.Update(0);

@@ -224,9 +224,9 @@ TEST_F(Character, TheRoundShadowIsAtItsFeet) {
     sitting.PlayAnimation(kReach);
     Frames(3);
     sitting.AddShadowRound({});
-    const math3d::Vector3 place = sitting.GetShadowRound()->GetSpaceNode()->GetPosition();
-    EXPECT_EQ(place.y, hero.GetShadowRound()->GetSpaceNode()->GetPosition().y);
-    EXPECT_GT(place.x, hero.GetShadowRound()->GetSpaceNode()->GetPosition().x);
+    const math3d::Vector3 position = sitting.GetShadowRound()->GetSpaceNode()->GetPosition();
+    EXPECT_EQ(position.y, hero.GetShadowRound()->GetSpaceNode()->GetPosition().y);
+    EXPECT_GT(position.x, hero.GetShadowRound()->GetSpaceNode()->GetPosition().x);
 }
 
 TEST_F(Character, BothSkinningMethodsGiveTheSameLight) {
@@ -375,14 +375,14 @@ TEST_F(Character, TimeAndPositionRestoreItsState) {
     ModelSkeletal &hero = AddHero();
     SpaceNode &node = *SpaceNode::Of(hero.GetSpaceNode());
     const auto play = [&] {
-        std::vector<math3d::Vector3> places;
+        std::vector<math3d::Vector3> positions;
         for (int frame = 0; frame < 11; ++frame) {
             Frames(1);
             math3d::Matrix hand;
             hero.GetBoneMatrix(1, hand, BoundsSpace::World);
-            places.push_back(hand.GetRow(3));
+            positions.push_back(hand.GetRow(3));
         }
-        return places;
+        return positions;
     };
     for (const float frameTime : {0.07f, 0.0175f}) {
         for (const int framesSince : {10, 140}) {
@@ -392,16 +392,16 @@ TEST_F(Character, TimeAndPositionRestoreItsState) {
                 SetFrameTime(frameTime);
                 Frames(5);
                 const float time = hero.GetAnimPlayer().GetCurrentState().GetTime();
-                const math3d::Vector3 place = node.GetPosition();
+                const math3d::Vector3 position = node.GetPosition();
                 const std::vector<math3d::Vector3> first = play();
                 for (const bool timeFirst : {true, false}) {
                     Frames(framesSince);
                     if (inPause) SetFrameTime(0), Frames(2);
                     if (timeFirst) hero.SetAnimTime(time);
-                    node.SetPosition(place);
+                    node.SetPosition(position);
                     if (!timeFirst) hero.SetAnimTime(time);
                     if (inPause) Frames(2);
-                    EXPECT_EQ(node.GetPosition(), place);
+                    EXPECT_EQ(node.GetPosition(), position);
                     SetFrameTime(frameTime);
                     for (size_t frame = 0; const math3d::Vector3 &hand : play())
                         EXPECT_THAT(hand, IsNear(first[frame++], 1e-4f));

@@ -111,15 +111,15 @@ TEST_F(HierarchyTest, FindsSpheresThatWouldEnterTheView) {
         camera.GetSpaceNode()->SetWorldOrientation(within(100), within(1), {0, 1, 0});
         const ViewFrustum &view = camera.GetFrustum();
         const AABB area = CubeAround(within(50), 40);
-        const Vector3 way = within(1).Normalized();
+        const Vector3 direction = within(1).Normalized();
 
         BSHierarchy::Hits hits;
-        fresh.TestSwept(view, area, way, hits);
+        fresh.TestSwept(view, area, direction, hits);
         found += int(hits.size());
         for (int i = 0; i < 300; ++i) {
             const auto comes = [&](float radius) {
                 for (float gone = 0; gone < kFarthest; gone += kStep) {
-                    const Vector3 at = centers[i] + way * gone;
+                    const Vector3 at = centers[i] + direction * gone;
                     const Vector3 over = Max(at - area.max, area.min - at);
                     if (std::max({over.x, over.y, over.z}) <= radius && !view.TestSphere(at, radius)) return true;
                 }

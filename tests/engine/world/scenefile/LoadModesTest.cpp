@@ -91,9 +91,9 @@ protected:
             scene->Update(0);
         }
     }
-    int32_t LoadAt(const Transform &place, bool isStreamed) {
+    int32_t LoadAt(const Transform &transform, bool isStreamed) {
         math3d::Matrix matrix;
-        place.ToMatrix(matrix);
+        transform.ToMatrix(matrix);
         int32_t id = -1;
         if (isStreamed)
             files.AddSceneFile("yard.scn", &id, &matrix);
@@ -106,11 +106,11 @@ protected:
     }
 
     // Returns the model at this position, which can be a single model or an instance.
-    Model *At(const Vector3 &place, const char *file = "box.gim") const {
+    Model *At(const Vector3 &position, const char *file = "box.gim") const {
         Model *found = nullptr;
         ObjectQuery query([&](ISpaceObject &object, int) {
             Model &model = *Model::Of(&object);
-            const auto isThere = [&](const Vector3 &point) { return (point - place).Length() < 0.1f; };
+            const auto isThere = [&](const Vector3 &point) { return (point - position).Length() < 0.1f; };
             bool is = model.GetInstanceCount() == 0 && isThere(model.GetSpaceNode()->GetWorldPosition());
             for (int i = 0; i < model.GetInstanceCount(); ++i) is |= isThere(model.GetInstanceMatrix(i).GetRow(3));
             if (is && model.GetResName().View() == file) found = &model;
@@ -119,25 +119,25 @@ protected:
         return found;
     }
     // Returns a ray from above to this position.
-    static math3d::Line3 RayOnto(const Vector3 &place) { return {place + Vector3{0, 9, 0}, {0, -9, 0}}; }
-    bool IsSolid(const Vector3 &place) {
-        return scene->GetColScene(false)->HitByRay(RayOnto(place).start, place, {})->IsHit();
+    static math3d::Line3 RayOnto(const Vector3 &position) { return {position + Vector3{0, 9, 0}, {0, -9, 0}}; }
+    bool IsSolid(const Vector3 &position) {
+        return scene->GetColScene(false)->HitByRay(RayOnto(position).start, position, {})->IsHit();
     }
-    bool IsPicked(const Vector3 &place) {
-        const IModel *model = scene->PickModel(RayOnto(place), {}).model;
-        return model && (model->GetSpaceNode()->GetWorldPosition() - place).Length() < 0.1f;
+    bool IsPicked(const Vector3 &position) {
+        const IModel *model = scene->PickModel(RayOnto(position), {}).model;
+        return model && (model->GetSpaceNode()->GetWorldPosition() - position).Length() < 0.1f;
     }
-    bool IsHit(const Vector3 &place) {
+    bool IsHit(const Vector3 &position) {
         struct : IScene::IRayQuery {
             void OnHit(const RayHit &) override { ++count; }
             int count = 0;
         } hits;
-        scene->HitModelsByRay(RayOnto(place), hits, {.pickableOnly = false});
+        scene->HitModelsByRay(RayOnto(position), hits, {.pickableOnly = false});
         return hits.count == 1;
     }
-    bool FacesAway(const Vector3 &place) {
-        const Vector3 away = place - camera->GetSpaceNode()->GetWorldPosition();
-        return At(place)->GetSpaceNode()->GetWorldRotation().GetRow(2).Dot(away.Normalized()) > 0.999f;
+    bool FacesAway(const Vector3 &position) {
+        const Vector3 away = position - camera->GetSpaceNode()->GetWorldPosition();
+        return At(position)->GetSpaceNode()->GetWorldRotation().GetRow(2).Dot(away.Normalized()) > 0.999f;
     }
     char GetAir() const {
         const uint32_t color = scene->GetEnvironment().backgroundColor.value;
@@ -155,20 +155,20 @@ protected:
             scene->UpdateTriggerPosition(yard.TransformPoint({x, 99, 0}));
             Wait(time);
         };
-        const auto isShown = [&](const Vector3 &place) { return At(place)->GetOpacity() == 1; };
+        const auto isShown = [&](const Vector3 &position) { return At(position)->GetOpacity() == 1; };
 
-        add("burning ", kTorches, [&](const Vector3 &place) { return At(place, "flame.gim") != nullptr; });
-        add(" solid ", kCrates, [&](const Vector3 &place) { return IsSolid(place); });
-        add("", kPosts, [&](const Vector3 &place) { return IsSolid(place); });
-        add("", kDoors, [&](const Vector3 &place) { return IsSolid(place); });
-        add(" picked ", kCrates, [&](const Vector3 &place) { return IsPicked(place); });
-        add("", kPosts, [&](const Vector3 &place) { return IsPicked(place); });
-        add(" hit ", kPosts, [&](const Vector3 &place) { return IsHit(place); });
-        add(" channels ", kWalls, [&](const Vector3 &place) { return At(place)->GetLightChannel(); });
-        camera->GetSpaceNode()->SetWorldOrientation(yard.TransformPoint({4, 0, 30}), Turned({0, 0, 1}, yard.rotation),
+        add("burning ", kTorches, [&](const Vector3 &position) { return At(position, "flame.gim") != nullptr; });
+        add(" solid ", kCrates, [&](const Vector3 &position) { return IsSolid(position); });
+        add("", kPosts, [&](const Vector3 &position) { return IsSolid(position); });
+        add("", kDoors, [&](const Vector3 &position) { return IsSolid(position); });
+        add(" picked ", kCrates, [&](const Vector3 &position) { return IsPicked(position); });
+        add("", kPosts, [&](const Vector3 &position) { return IsPicked(position); });
+        add(" hit ", kPosts, [&](const Vector3 &position) { return IsHit(position); });
+        add(" channels ", kWalls, [&](const Vector3 &position) { return At(position)->GetLightChannel(); });
+        camera->GetSpaceNode()->SetWorldOrientation(yard.TransformPoint({4, 0, 30}), Rotated({0, 0, 1}, yard.rotation),
                                                     {0, 1, 0});
         Show();
-        add(" turned ", kCards, [&](const Vector3 &place) { return FacesAway(place); });
+        add(" turned ", kCards, [&](const Vector3 &position) { return FacesAway(position); });
 
         enter(0, 300);
         add(" doors ", kDoors, isShown);

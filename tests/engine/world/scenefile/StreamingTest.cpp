@@ -163,23 +163,23 @@ TEST_F(Streaming, MovingTheWorldMovesCachedAndLoadingChunks) {
     for (const float chunk : {1, 0}) Go(chunk), Settle();
     EXPECT_EQ(Row(), "g...bb..");
 
-    const Vector3 way = {1000.5f, 3, -70};
-    const auto go = [&](int chunk) { files.SetViewerPosition(0, way + Vector3{640.f * float(chunk), 0, 0}); };
+    const Vector3 displacement = {1000.5f, 3, -70};
+    const auto go = [&](int chunk) { files.SetViewerPosition(0, displacement + Vector3{640.f * float(chunk), 0, 0}); };
     {
         const BlockedLoader blockedLoader;
         Go(2);
-        scene->TranslateAll(way); // also moves the camera
+        scene->TranslateAll(displacement); // also moves the camera
     }
     Settle();
     EXPECT_EQ(Row(), "..g.bb..") << "on its way";
-    EXPECT_TRUE(static_cast<SceneTrigger *>(scene->GetTrigger(0))->Contains(way + Vector3{1280, 0, 0}));
+    EXPECT_TRUE(static_cast<SceneTrigger *>(scene->GetTrigger(0))->Contains(displacement + Vector3{1280, 0, 0}));
     go(0);
     EXPECT_EQ(Row(), "g...bb..") << "cached";
     go(1), Settle();
     EXPECT_EQ(Row(), ".g..bb..") << "new";
-    EXPECT_EQ(Find("1")->GetSpaceNode()->GetWorldPosition(), way + Vector3(640, 0, 0));
+    EXPECT_EQ(Find("1")->GetSpaceNode()->GetWorldPosition(), displacement + Vector3(640, 0, 0));
     int32_t x = 0, z = 0;
-    EXPECT_TRUE(files.GetChunkAt(way + Vector3{1000, 0, 0}, x, z) && x == 2 && z == 0);
+    EXPECT_TRUE(files.GetChunkAt(displacement + Vector3{1000, 0, 0}, x, z) && x == 2 && z == 0);
 }
 
 TEST_F(Streaming, PlantsBelongToTheirChunk) {

@@ -112,9 +112,9 @@ TEST_F(SfxShakes, HiddenOrRemovedEffectsRestoreTheCamera) {
     next.AddObject(camera);
     next.SetActiveCamera(camera);
     for (int i = 0; i < 2; ++i) next.Update(100);
-    math3d::Matrix place = camera->GetRenderCamera().GetViewMatrix();
-    place.Inverse();
-    EXPECT_THAT(place.GetRow(3), IsNear({}));
+    math3d::Matrix transform = camera->GetRenderCamera().GetViewMatrix();
+    transform.Inverse();
+    EXPECT_THAT(transform.GetRow(3), IsNear({}));
     next.Release();
 }
 

@@ -26,8 +26,9 @@ protected:
     static Vector3 GetDrawnPosition(SfxGroup &effect, uint32_t index = 0) {
         return EmitterOf(effect).GetReferencePlacement().TransformPoint(EmitterOf(effect).GetDrawnPositions()[index]);
     }
-    static bool IsSeenAt(const Picture &picture, const Vector3 &place) {
-        return picture.At(uint32_t(64 + 32 * place.x / place.z), uint32_t(32 - 32 * place.y / place.z)) == Rgb(kWhite);
+    static bool IsSeenAt(const Picture &picture, const Vector3 &position) {
+        return picture.At(uint32_t(64 + 32 * position.x / position.z), uint32_t(32 - 32 * position.y / position.z)) ==
+               Rgb(kWhite);
     }
     // Returns the number of new particles in each frame, as digits.
     std::string CountBirths(SfxGroup &effect, size_t frames) {
@@ -39,18 +40,18 @@ protected:
         }
         return births;
     }
-    // Runs frames in which a camera sees the effect, and moves the effect by `way` in each.
-    void Watch(SfxGroup &effect, int frames, const Vector3 &way = {}) {
+    // Runs frames in which a camera sees the effect, and moves the effect by `displacement` in each.
+    void Watch(SfxGroup &effect, int frames, const Vector3 &displacement = {}) {
         while (frames-- > 0) {
-            Travel(effect, 1, way);
+            Travel(effect, 1, displacement);
             EmitterOf(effect).PrepareRender();
             EmitterOf(effect).UpdateGeometry(math3d::kIdentity, math3d::kIdentity);
         }
     }
     // The same, but off screen.
-    void Travel(SfxGroup &effect, int frames, const Vector3 &way = {}) {
+    void Travel(SfxGroup &effect, int frames, const Vector3 &displacement = {}) {
         while (frames-- > 0) {
-            effect.GetSpaceNode()->SetPosition(effect.GetSpaceNode()->GetWorldPosition() + way);
+            effect.GetSpaceNode()->SetPosition(effect.GetSpaceNode()->GetWorldPosition() + displacement);
             Step();
         }
     }
@@ -165,7 +166,7 @@ TEST_F(Emitters, LookAsIfTheyWereAlwaysVisible) {
     const struct {
         const char *name;
         XmlAttributes fields, group = {};
-        Vector3 way = {};
+        Vector3 displacement = {};
         const char *kind = "ParticleSystem";
     } cases[] = {
         {"fire", Steady(60)},
@@ -182,28 +183,28 @@ TEST_F(Emitters, LookAsIfTheyWereAlwaysVisible) {
          {{"ParticlesPerSecond", 9.f}, {"EmitUnevenTime", 0.75f}, {"FxLifeSpan", 0.73f}},
          {{"Loop", true}}},
     };
-    for (const auto &[name, fields, group, way, kind] : cases) {
+    for (const auto &[name, fields, group, displacement, kind] : cases) {
         for (const auto &[seen, missed] : {std::pair{0, 20}, {0, 160}, {0, 1000}, {100, 20}, {100, 80}, {100, 1000}}) {
             SCOPED_TRACE(testing::Message() << name << ", missed for " << missed << " frames after " << seen);
             const auto play = [&](bool isWatched) {
                 XmlAttributes all = Flying(2, Xyz(0, 1, 0), {{"SpriteLifespan", 1.2f}, {"Gravity", -1.f}});
                 for (const auto &[field, value] : fields) all.insert_or_assign(field, value);
                 SfxGroup &effect = Play(Only(Emitting(kind, all, {SfxCurve("SpriteScaleFrame", {{0, 1}})}), group));
-                Watch(effect, seen, way);
-                isWatched ? Watch(effect, missed, way) : Travel(effect, missed, way);
-                Watch(effect, 1, way);
-                std::vector<Vector3> places;
+                Watch(effect, seen, displacement);
+                isWatched ? Watch(effect, missed, displacement) : Travel(effect, missed, displacement);
+                Watch(effect, 1, displacement);
+                std::vector<Vector3> positions;
                 for (uint32_t i = 0; i < Of(effect).count; ++i)
-                    places.push_back(Of(effect).position[i] - effect.GetSpaceNode()->GetWorldPosition());
+                    positions.push_back(Of(effect).position[i] - effect.GetSpaceNode()->GetWorldPosition());
                 Remove(effect);
-                return places;
+                return positions;
             };
             const std::vector<Vector3> watched = play(true), madeUp = play(false);
             EXPECT_NEAR(madeUp.size(), watched.size(), 1);
-            for (const Vector3 &place : madeUp)
+            for (const Vector3 &position : madeUp)
                 EXPECT_TRUE(
-                    std::ranges::any_of(watched, [&](const Vector3 &other) { return place.IsEqual(other, 0.1f); }))
-                    << place.x << ' ' << place.y;
+                    std::ranges::any_of(watched, [&](const Vector3 &other) { return position.IsEqual(other, 0.1f); }))
+                    << position.x << ' ' << position.y;
         }
     }
 }
@@ -265,10 +266,10 @@ TEST_F(Emitters, SimulateTheirMissedPath) {
                     effect.GetSpaceNode()->SetWorldTransform(way(float(frame) / framesASecond));
                     isWatched || frame == last ? Watch(effect, 1) : Step();
                 }
-                std::vector<Vector3> places;
-                for (uint32_t i = 0; i < Of(effect).count; ++i) places.push_back(GetDrawnPosition(effect, i));
+                std::vector<Vector3> positions;
+                for (uint32_t i = 0; i < Of(effect).count; ++i) positions.push_back(GetDrawnPosition(effect, i));
                 Remove(effect);
-                return places;
+                return positions;
             };
             const std::vector<Vector3> watched = play(true), madeUp = play(false);
             EXPECT_NEAR(madeUp.size(), watched.size(), 2);
@@ -318,8 +319,8 @@ TEST_F(Emitters, EmittersAreFullAfterACameraCut) {
         camera->GetSpaceNode()->SetPosition(eye);
         Run();
         EXPECT_NEAR(Of(effect).count, 60, 2);
-        const Vector3 place = comesAlong ? mark : before;
-        EXPECT_LT((Of(effect).position[10] - place).Length(), 0.2f);
+        const Vector3 position = comesAlong ? mark : before;
+        EXPECT_LT((Of(effect).position[10] - position).Length(), 0.2f);
         Remove(effect);
     }
 }
@@ -330,13 +331,13 @@ TEST_F(Emitters, ParticlesInheritMotionAtAnyDrawRate) {
     for (const int framesAPicture : {1, 2, 5}) {
         SfxGroup &effect =
             Play(Only(Quads(Steady(60, {{"SpriteLifespan", 4.f}, {"IsDerive", true}, {"DeriveValue", 1.f}}))));
-        const Vector3 way = {0.05f, 0, 0};
+        const Vector3 displacement = {0.05f, 0, 0};
         for (int frame = 0; frame < 300; frame += framesAPicture) {
-            Travel(effect, framesAPicture - 1, way);
-            Watch(effect, 1, way);
+            Travel(effect, framesAPicture - 1, displacement);
+            Watch(effect, 1, displacement);
         }
         for (uint32_t i = 0; i < Of(effect).count; ++i)
-            EXPECT_THAT(Of(effect).velocity[i], IsNear(way * 60)) << framesAPicture;
+            EXPECT_THAT(Of(effect).velocity[i], IsNear(displacement * 60)) << framesAPicture;
         Remove(effect);
     }
 }
@@ -386,12 +387,12 @@ TEST_F(Emitters, EndingEffectsDoNotCountForTheLimit) {
 // No time passes between the frames, but a script may still move the effect.
 TEST_F(Emitters, ReturnWhileTimeIsPausedOrReversed) {
     SetFrameTime(1.f / 60);
-    const Vector3 way = {0.05f, 0, 0};
+    const Vector3 displacement = {0.05f, 0, 0};
     for (const float rate : {0.f, -1.f}) {
         SfxGroup &effect = Play(Only(Quads(Steady(60, {{"SpriteLifespan", 0.5f}}))));
-        Travel(effect, 100, way);
+        Travel(effect, 100, displacement);
         effect.SetPlayRate(rate);
-        Watch(effect, 1, way);
+        Watch(effect, 1, displacement);
         EXPECT_GT(Of(effect).count, 20u);
         for (uint32_t i = 0; i < Of(effect).count; ++i)
             EXPECT_NEAR(Of(effect).position[i].x, 4.3f, 0.9f) << "at a rate of " << rate;
@@ -508,7 +509,7 @@ TEST_F(Emitters, SupportAllShapes) {
         bool inside;
         // Returns a measure of a particle, which must fill the range from least to most. NaN if its position or
         // velocity does not fit the shape.
-        float (*measure)(V place, V velocity);
+        float (*measure)(V position, V velocity);
         float least, most;
     } cases[] = {
         {0, true, [](V p, V v) { return near(v, p.Normalized() * 3) ? p.Length() : NAN; }, 0.5f, 2},
@@ -583,9 +584,9 @@ TEST_F(Emitters, CanSpawnOnBones) {
         Run();
         std::set<float> columns;
         for (uint32_t i = 0; i < Of(effect).count; ++i) {
-            const Vector3 place = GetDrawnPosition(effect, i);
-            EXPECT_THAT(place, IsNear({place.x, 1, 4}));
-            columns.insert(std::floor(place.x + 0.001f));
+            const Vector3 position = GetDrawnPosition(effect, i);
+            EXPECT_THAT(position, IsNear({position.x, 1, 4}));
+            columns.insert(std::floor(position.x + 0.001f));
         }
         Remove(effect);
         return columns;
@@ -708,7 +709,7 @@ TEST_F(Emitters, ParticlesStayVisibleUntilTheyEnd) {
 TEST_F(Emitters, ParticlesFallSlowDownAndBounce) {
     const struct {
         XmlAttributes fields;
-        Vector3 place, velocity; // after two frames
+        Vector3 position, velocity; // after two frames
     } cases[] = {
         {Flying(8, Xyz(1, 0, 0), {{"Gravity", -8.f}}), {2, -0.125f, 4}, {8, -2, 0}},
         {Flying(8, Xyz(1, 0, 0), {{"Gravity", 8.f}, {"AccelForward", Xyz(0, 0, 5)}}), {2, 0, 4.125f}, {8, 0, 2}},
@@ -718,12 +719,12 @@ TEST_F(Emitters, ParticlesFallSlowDownAndBounce) {
          {1.5f, -1.25f, 4},
          {3, 4, 0}},
     };
-    for (auto [fields, place, velocity] : cases) {
+    for (auto [fields, position, velocity] : cases) {
         fields["ParticlesPerSecond"] = 7.f; // a group of four, which SIMD code handles at once, and three single ones
         SfxGroup &effect = Play(Only(Quads(fields)));
         Run(2);
         for (uint32_t i = 0; i < 7; ++i) {
-            EXPECT_THAT(Of(effect).position[i], IsNear(place)) << i;
+            EXPECT_THAT(Of(effect).position[i], IsNear(position)) << i;
             EXPECT_THAT(Of(effect).velocity[i], IsNear(velocity)) << i;
         }
         Remove(effect);

@@ -417,10 +417,10 @@ TEST_F(ModelEffects, ClustersStayInTheirRegion) {
             const std::vector before(members.begin(), members.end());
             Step();
             for (uint32_t i = 0; i < members.size(); ++i) {
-                const Vector3 &place = node.GetChild(i)->GetPosition();
-                const float depth = 20 - std::max({std::abs(place.x), std::abs(place.y), std::abs(place.z)});
+                const Vector3 &position = node.GetChild(i)->GetPosition();
+                const float depth = 20 - std::max({std::abs(position.x), std::abs(position.y), std::abs(position.z)});
                 const float alpha = float(*AsModel(node.GetChild(i)->GetObject())->GetAlpha()) / 255;
-                const bool hasReturned = (place - before[i].position).Length() > 0.501f;
+                const bool hasReturned = (position - before[i].position).Length() > 0.501f;
                 ASSERT_GE(depth, 0) << kind;
                 ASSERT_NEAR(alpha, hasReturned ? 0 : std::min(depth / 4, 1.f), 0.01f) << kind;
                 ASSERT_TRUE(hasReturned || members[i].forward.Dot(before[i].forward) > std::cos(0.18f)) << kind;

@@ -71,9 +71,9 @@ protected:
         return vertices;
     }
     // Moves the node to each position for one frame. Returns the second row of letters from each.
-    std::string Visit(ISpaceNode &node, std::initializer_list<Vector3> places) {
+    std::string Visit(ISpaceNode &node, std::initializer_list<Vector3> positions) {
         std::string letters;
-        for (const Vector3 &place : places) node.SetPosition(place), letters = Letters();
+        for (const Vector3 &position : positions) node.SetPosition(position), letters = Letters();
         return letters.substr(9, 8);
     }
     // Moves the effect by 2 to the right in each frame.
@@ -195,7 +195,7 @@ TEST_F(Ribbons, BeamsFollowASocketAndHaveAnEndEffect) {
     EXPECT_EQ(Second(2), "........");
     effect.Restart();
     EXPECT_EQ(Second(), "wg......");
-    effect.Renew();
+    effect.ResetForReuse();
     EXPECT_EQ(Second(), "wwwwwwwg");
 
     effect.AttachToBone(nullptr, 0, 1);

@@ -60,13 +60,13 @@ TEST(Transform, MatchesItsMatrix) {
 using DistantPlacement = WorldTest;
 
 TEST_F(DistantPlacement, NodesMovedWithTheSceneStayPrecise) {
-    const Vector3 way = {2e7f, 0, 0}, step = {0.25f, 0, 0};
+    const Vector3 displacement = {2e7f, 0, 0}, step = {0.25f, 0, 0};
     Probe &ship = Place(*scene, new Probe("ship"), {});
     Probe &pod = *new Probe("pod");
     ship.GetSpaceNode()->AddChild(&pod, false);
     for (int leap = 0; leap < 3; ++leap) {
-        ship.GetSpaceNode()->SetWorldPosition(way);
-        scene->TranslateAll(way * -1);
+        ship.GetSpaceNode()->SetWorldPosition(displacement);
+        scene->TranslateAll(displacement * -1);
         ship.GetSpaceNode()->SetWorldPosition({});
         for (int i = 0; i < 4; ++i)
             ship.GetSpaceNode()->SetWorldPosition(ship.GetSpaceNode()->GetWorldPosition() + step);
@@ -75,14 +75,14 @@ TEST_F(DistantPlacement, NodesMovedWithTheSceneStayPrecise) {
         EXPECT_EQ(pod.GetSpaceNode()->GetWorldPosition(), step * 8);
     }
     ship.GetSpaceNode()->SetPosition({0, 5, 0}); // relative to its parent, which has stayed behind
-    EXPECT_EQ(ship.GetSpaceNode()->GetWorldPosition(), (way * -3 + Vector3{0, 5, 0}));
+    EXPECT_EQ(ship.GetSpaceNode()->GetWorldPosition(), (displacement * -3 + Vector3{0, 5, 0}));
 }
 
 TEST_F(DistantPlacement, NodesRotateAndScalePreciselyFarAway) {
-    const Vector3 way = {2e7f, 0, 0}, place = {0.25f, 0, 0.5f}, up = {0, 1, 0};
+    const Vector3 displacement = {2e7f, 0, 0}, place = {0.25f, 0, 0.5f}, up = {0, 1, 0};
     SpaceNode &ship = *SpaceNode::Of(Place(*scene, new Probe("ship"), {}).GetSpaceNode());
-    ship.SetWorldPosition(way);
-    scene->TranslateAll(way * -1);
+    ship.SetWorldPosition(displacement);
+    scene->TranslateAll(displacement * -1);
     const Matrix3 turn = Make({}, up, 1, {1, 1, 1}).rotation;
     const std::function<void()> acts[] = {[&] { ship.SetRotation(turn); },
                                           [&] { ship.SetWorldRotation(turn); },

@@ -191,10 +191,10 @@ TEST_F(NodeTracksTest, SeekingARelativeTrackMayMoveTheNode) {
             node.AttachToTrack(Along(kY).get(), {.relative = true});
             node.AttachToTrack(Along(kX).get(), {.blendTime = blendTime, .relative = true});
             Frames(5);
-            const Vector3 place = node.GetPosition() + kX * (takesNodeAlong ? 65 : 0);
+            const Vector3 position = node.GetPosition() + kX * (takesNodeAlong ? 65 : 0);
             node.SetTrackTime(7000, takesNodeAlong);
-            EXPECT_THAT(node.GetPosition(), IsNear(place));
-            EXPECT_THAT(Frames(2), IsNear(place + kX * 2));
+            EXPECT_THAT(node.GetPosition(), IsNear(position));
+            EXPECT_THAT(Frames(2), IsNear(position + kX * 2));
         }
     }
 }
