@@ -696,6 +696,20 @@ def planks(room, brick, plank, drop, dropping, **names):
     assert brick.position.y < -1
 
 
+def winch(room, brick, hang_brick, physics2d, **names):
+    """The rope follows its length, and hangs loose above a brick that rests on the plank."""
+    crane = physics2d.object(physics2d.SPHERE, 0.1)
+    crane.body_type, crane.position = physics2d.STATIC_BODY, vector2(0, 9)
+    room.add_object(crane)
+    for length, distance in (3, 3), (2, 2), (20, 8.4):
+        brick.position = crane.position - vector2(0, distance - 0.5)
+        for _ in range(240):
+            hang_brick(crane, length)
+            room.update(1.0 / 60)
+        assert abs((brick.position - crane.position).length - distance) < 0.05, (length, brick.position)
+    room.remove_object(crane)
+
+
 def film(media, ui, show, **names):
     player = media.video_player_textured()
     player.video_size_changed_callback = show
@@ -727,7 +741,7 @@ OF_PAGES = {
     "materials": (leaves,),
     "models": (fades, lit_windows),
     "navigation": (walking, ways, steering, narrow_doors),  # he walks already, and each promise puts him back at its end
-    "physics2d": (planks,),
+    "physics2d": (winch, planks),
     "post-processing": (pipeline,),
     "scene-files": (whole_scene, ranges),
     "settings": (archives,),
