@@ -84,13 +84,14 @@ constexpr PyMethodDef kFunctions[] = {
                                   "Returns whether a script file exists, for example \"levels/forest.py\"."),
     Function<GetFile, AnyThread>("get_file",
                                  "get_file(path, '') -> str\n"
-                                 "Returns the contents of a script file. Raises NameError if there is none."),
+                                 "Returns the contents of a script file. Raises NameError if it does not exist."),
     Function<FindResFile, AnyThread>("find_res_file",
                                      "find_res_file(path, '') -> bool\n"
                                      "Returns whether a file of the game exists, in a folder or an archive."),
-    Function<GetResFile, AnyThread>("get_res_file",
-                                    "get_res_file(path, '') -> str\n"
-                                    "Returns the contents of a file of the game. Raises NameError if there is none."),
+    Function<GetResFile, AnyThread>(
+        "get_res_file", "get_res_file(path, '') -> str\n"
+                        "Returns the contents of a file of the game. Raises NameError if it does not exist. The second "
+                        "argument is required, but has no effect."),
     Function<NewModule, AnyThread>("new_module",
                                    "new_module(name, code, path = None) -> module\n"
                                    "Runs the code from compile() as a module, and adds it to sys.modules. With a path, "
@@ -103,7 +104,7 @@ constexpr PyMethodDef kFunctions[] = {
         "Removes a file of the game from the cache of game3d.set_resource_cache. Returns False if it was not there."),
     Function<GetFileEx, AnyThread>("get_file_ex", "get_file_ex(file_system, path) -> str\n"
                                                   "Returns the contents of a file in a file system of kivo.xml, for "
-                                                  "example \"res\". Raises NameError if there is none."),
+                                                  "example \"res\". Raises NameError if it does not exist."),
     Function<FindFileEx, AnyThread>("find_file_ex", "find_file_ex(file_system, path) -> bool\n"
                                                     "Returns whether a file exists in a file system of kivo.xml."),
 };

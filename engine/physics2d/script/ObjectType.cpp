@@ -140,7 +140,8 @@ constexpr Methods<PyPhyObject2D> kMethods = {
                                                                         "apply_angular_impulse(impulse)\n"
                                                                         "Turns the object at once."),
     Method<ApplyForce>("apply_force", "apply_force(force, point = the world's origin)\n"
-                                      "Pushes the object during the next step, at a point in the world."),
+                                      "Pushes the object during the next step, at a point in the world. Pass the "
+                                      "object's position, or the object also spins."),
     Method<Push<&Object::ApplyTorque, "apply_torque">>("apply_torque", "apply_torque(torque)\n"
                                                                        "Turns the object during the next step."),
     Method<CreateFixture>("create_fixture",
@@ -207,15 +208,16 @@ constexpr Attributes<PyPhyObject2D> kAttributes = {
 } // namespace
 
 bool AddObjectType(PyObject *module) {
-    return AddType<PyPhyObject2D>(module, {.name = "physics2d.object",
-                                           .doc = "object(type, param, density = 0.0)\n"
-                                                  "A body. For SPHERE, param is the radius. For POLYGON, it is half "
-                                                  "the size of a box, or a tuple of 2 to 8 points.",
-                                           .methods = kMethods,
-                                           .attributes = kAttributes,
-                                           .init = Init<Construct>,
-                                           .text = "physics2d.object",
-                                           .hasWeakReferences = true});
+    return AddType<PyPhyObject2D>(module,
+                                  {.name = "physics2d.object",
+                                   .doc = "object(type, param, density = 0.0)\n"
+                                          "A body. For SPHERE, param is the radius. For POLYGON, it is half "
+                                          "the size of a box, or a tuple of 2 to 8 points as vector2, in any order.",
+                                   .methods = kMethods,
+                                   .attributes = kAttributes,
+                                   .init = Init<Construct>,
+                                   .text = "physics2d.object",
+                                   .hasWeakReferences = true});
 }
 
 } // namespace kivo::physics2d

@@ -178,8 +178,8 @@ int Set(PyObject *object, PyObject *value, void *error) try {
 constexpr char kWantsBool[] = "Bool is needed!", kWantsVector[] = "a math3d.vector2 is required!";
 
 constexpr Attributes<PyCanvas> kAttributes = {
-    Property<&Canvas::IsActive, Set<&Canvas::SetActive, bool>>("active", kWantsBool,
-                                                               "bool: Whether the animations in the canvas play."),
+    Property<&Canvas::IsActive, Set<&Canvas::SetActive, bool>>(
+        "active", kWantsBool, "bool: Whether the canvas is shown and its animations play."),
     Property<&Canvas::IsVisible, Set<&Canvas::SetVisible, bool>>("visible", kWantsBool,
                                                                  "bool: Whether the canvas is shown."),
     Property<&Canvas::IsGui, Set<&Canvas::SetGui, bool>>(
