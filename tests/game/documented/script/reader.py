@@ -182,6 +182,8 @@ def show(promise):
         overlay.visible = False
     arguments = dict(vars(game), **names)
     places = [(node, node.getPosition()) for node in names["ui"].getChildren()]
+    for node, place in places:
+        node.retain()  # the coin of the page on the UI removes itself after two seconds
     if "stage" in asked:
         arguments.update(set_stage(world))
     if "ui" not in asked:
@@ -198,6 +200,7 @@ def show(promise):
     for node, place in places:
         node.setVisible(True)
         node.setPosition(place)
+        node.release()
     for call, functions in zip(calls, held):
         call.functions = functions
         setattr(render, call.name, call)
