@@ -132,8 +132,20 @@ Ref GetAnimCtrl(IModel &self, int type) {
 }
 
 constexpr Methods<PyAnimCtrl> kMethods = {
-    Method<Play>("play_animation", kPlayDoc),
-    Method<PlayGroup>("play_anim_group", kGroupDoc),
+    Method<Play>(
+        "play_animation",
+        "play_animation(anim, transit_time = -1, transit_type = 16, init_time = 0, loop = 2, speed_rate = 1) -> bool\n"
+        "Plays an animation, given by its name or index. transit_time is how long it blends from the current one, in "
+        "milliseconds, and transit_type how, for example TRANSIT_TYPE_CROSS. Without a type, the .ags file decides "
+        "both. The animation begins at init_time, in milliseconds. loop is a LOOP_FLAG_ constant. Returns False if "
+        "there is no animation with this index. Raises TypeError if there is none with this name."),
+    Method<PlayGroup>(
+        "play_anim_group",
+        "play_anim_group(group, transit_time = -1, transit_type = 16, speed_rate = 1, add_anim_type = 0) -> bool\n"
+        "Plays several animations at once: a group of the .ags file by its name, or a list of tuples (animation, "
+        "priority, weight, start time, member). The member is the index of the tuple whose animation this one keeps in "
+        "step with, or -1. A start time of -1 continues the animation. The other arguments are those of "
+        "play_animation."),
     Method<PlaySegment>("play_anim_segment",
                         "play_anim_segment(name) -> bool\n"
                         "Plays a segment that the .ags file defines. Returns False if there is none."),

@@ -90,16 +90,17 @@ bool IsInside(const ICamera &self, VectorArg<"arg supposed to be math3d.vector">
 }
 
 constexpr Methods<PyCamera> kMethods = {
-    Method<&ICamera::RotateX, float, Opt<float>>("rotate_x",
-                                                 "rotate_x(radians, dist = 0)\n"
-                                                 "Tilts the camera up or down, about a point this far ahead."),
-    Method<&ICamera::RotateY, float, Opt<float>>("rotate_y",
-                                                 "rotate_y(radians, dist = 0)\n"
-                                                 "Turns the camera to the side, about a point this far ahead."),
-    Method<SetPerspect>("set_perspect",
-                        "set_perspect(fov, aspect, min_z = 0, max_z = 0)\n"
-                        "Makes the camera a perspective one. fov is the vertical angle in degrees, aspect is width / "
-                        "height, and the other two are the nearest and the furthest visible depth."),
+    Method<&ICamera::RotateX, float, Opt<float>>(
+        "rotate_x", "rotate_x(radians, dist = 0)\n"
+                    "Tilts the camera about a point this far ahead. A positive angle looks down."),
+    Method<&ICamera::RotateY, float, Opt<float>>(
+        "rotate_y", "rotate_y(radians, dist = 0)\n"
+                    "Turns the camera about a point this far ahead. A positive angle looks to the right."),
+    Method<SetPerspect>(
+        "set_perspect",
+        "set_perspect(fov, aspect, min_z = 0, max_z = 0)\n"
+        "Makes the camera a perspective one. fov is the vertical angle in degrees, aspect is width / "
+        "height, and the other two are the nearest and the furthest visible depth. With 0, they stay as they are."),
     Method<&ICamera::SetOrtho>("set_ortho",
                                "set_ortho(width, height, min_z, max_z)\n"
                                "Makes the camera an orthographic one, which shows this many units of the world."),
@@ -124,9 +125,9 @@ constexpr Attributes<PyCamera> kAttributes = {
     Property<&ICamera::GetAspect, SetAspect>(
         "aspect", nullptr, "float: Width / height of the view. Setting it makes the camera a perspective one."),
     Property<&ICamera::GetFov, SetFov>("fov", nullptr, "float: The vertical angle of view, in degrees."),
-    Property<GetZRange, SetZRange>(
-        "z_range", nullptr,
-        "tuple: (nearest, furthest) visible depth. At first the camera sees nothing nearer than 1."),
+    Property<GetZRange, SetZRange>("z_range", nullptr,
+                                   "tuple: (nearest, furthest) visible depth. At first, nearest is 1 for a camera of "
+                                   "scene.create_camera, and 0.1 for one of world.camera."),
     Property<RefuseMatrix, [](Self<PyCamera> self, PyObject *) { RefuseMatrix(*self); }>(
         "transform_matrix", nullptr, "matrix: Raises TypeError. Use transformation."),
     Property<&ICamera::GetProjectionMatrix, &ICamera::SetProjectionMatrix>(

@@ -193,8 +193,20 @@ bool HasEvent(IModel &self, PyObject *anim, const char *name) {
 }
 
 constexpr Methods<PyModel> kMethods = {
-    Method<PlayAnimation>("play_animation", kPlayDoc),
-    Method<PlayGroup>("play_anim_group", kGroupDoc),
+    Method<PlayAnimation>(
+        "play_animation",
+        "play_animation(anim, transit_time = -1, transit_type = 16, init_time = 0, loop = 2, speed_rate = 1) -> bool\n"
+        "Plays an animation, given by its name or index. transit_time is how long it blends from the current one, in "
+        "milliseconds, and transit_type how, for example TRANSIT_TYPE_CROSS. Without a type, the .ags file decides "
+        "both. The animation begins at init_time, in milliseconds. loop is a LOOP_FLAG_ constant. Returns False if "
+        "there is no such animation."),
+    Method<PlayGroup>(
+        "play_anim_group",
+        "play_anim_group(group, transit_time = -1, transit_type = 16, speed_rate = 1, add_anim_type = 0) -> bool\n"
+        "Plays several animations at once: a group of the .ags file by its name, or a list of tuples (animation, "
+        "priority, weight, start time, member). The member is the index of the tuple whose animation this one keeps in "
+        "step with, or -1. A start time of -1 continues the animation. A LOOP_FLAG_ constant and a speed can follow in "
+        "each tuple. The other arguments are those of play_animation."),
     Method<CallSkeletal<&ModelSkeletal::PlayAnimSeq, const char *>>(
         "play_anim_seq", "play_anim_seq(name) -> bool\n"
                          "Plays a sequence that the .ags file defines. Returns False if there is none."),
@@ -228,8 +240,9 @@ constexpr Methods<PyModel> kMethods = {
     Method<ClearAnimation>("clear_animation",
                            "clear_animation()\n"
                            "Frees the memory of the model's animations. They are loaded again when they play."),
-    Method<Update>("update", "update()\n"
-                             "Moves the model by one frame at once."),
+    Method<Update>("update",
+                   "update()\n"
+                   "Advances the model's animations by one frame immediately, and moves its collision shapes."),
     Method<CallSkeletal<&ModelSkeletal::SetEnableNormalUpdate, bool>>(
         "set_enable_normal_update", "set_enable_normal_update(on)\n"
                                     "Sets whether normals follow the pose when the processor moves the vertices."),

@@ -305,13 +305,15 @@ constexpr Methods<PyModel> kMethods = {
                           "get_bone_matrix(bone, space_type = 0, time = -1) -> matrix\n"
                           "Returns the placement of a bone in a space, which is a SPACE_TYPE_ constant. A time in "
                           "milliseconds asks for another moment of the animation."),
-    Method<SetBoneMatrix>("set_bone_matrix", "set_bone_matrix(bone, weight, mat = None, space_type = 0)\n"
-                                             "Places a bone in the world. The weight and the space have no effect."),
+    Method<SetBoneMatrix>(
+        "set_bone_matrix",
+        "set_bone_matrix(bone, weight, mat = None, space_type = 0)\n"
+        "Places a bone in the world, until the next update of the pose. The weight and the space have no effect."),
     Method<GetBoneTransInfo>("get_bone_trans_info",
                              "get_bone_trans_info(anim, bone, time, async = False) -> matrix\n"
                              "Returns where a bone is at a time of an animation, in the space of its parent, or None."),
     Method<UpdateBone>("update_bone", "update_bone()\n"
-                                      "Moves the bones by one frame at once."),
+                                      "Advances the animations of the bones by one frame immediately."),
     Method<ResetBones>("reset_bones", "reset_bones()\n"
                                       "Puts all bones into the pose in which the model was built."),
     Method<SetDisconnected<true>>("disconnect_bone", "disconnect_bone(bone)\n"

@@ -227,9 +227,11 @@ void SetLodCallback(Self<PyModel> self, PyObject *callable) {
 }
 
 constexpr Methods<PyModel> kMethods = {
-    Method<OnTransit>("register_on_transit_event",
-                      "register_on_transit_event(callback, data = None)\n"
-                      "Calls callback(model, animation[, data]) when it is time to blend into the next animation."),
+    Method<OnTransit>(
+        "register_on_transit_event",
+        "register_on_transit_event(callback, data = None)\n"
+        "Calls callback(model, animation[, data]) shortly before the end of an animation, when it is time to start the "
+        "next one. How long before is the TransitTime of the animation in the .ags file."),
     Method<OnEnd<kEnd>>("register_on_end_event", "register_on_end_event(callback, multiple = True, data = None)\n"
                                                  "Calls callback(model[, data]) at the end of each animation, and of "
                                                  "each round of a loop. If multiple is False, it is called only once."),

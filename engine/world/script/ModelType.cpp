@@ -205,10 +205,9 @@ constexpr Attributes<PyModel> kAttributes = {
                                           "vector, read-only: Half the size of the model's box in the world."),
     Property<&IModel::IsPickable, &IModel::SetPickable, Flag>(
         "pickable", nullptr, "bool: Whether scene.pick and scene.pick_ray find the model."),
-    Property<GetPickType, SetPickType>(
-        "pick_type", nullptr,
-        "int: How the model is found where triangles are not tested, for example by scene.pick with the type 1: 1 by "
-        "the simple shape in its file, 2 or 3 by its box."),
+    Property<GetPickType, SetPickType>("pick_type", nullptr,
+                                       "int: What scene.pick with the type 1 tests: 1 for the simple shape in the "
+                                       "model's file, or 2 or 3 for its box."),
     ReadOnly<[](IModel &self) { return &self.GetMaterialGroup(); }>(
         "all_materials",
         "render.material_group, read-only: The materials of the model. What you change applies to this model alone."),
@@ -230,7 +229,8 @@ constexpr Attributes<PyModel> kAttributes = {
                                                                   "bool: Whether shadows fall on the model."),
     Property<IsReflected, SetReflected>("mirror_reflect", kNoBool,
                                         "bool: Stored, and without effect. Mirrors do not show models."),
-    Property<GetFlag, SetFlag>("flag", nullptr, "int: Bits, for example ENABLE_PHYSICS."),
+    Property<GetFlag, SetFlag>("flag", nullptr,
+                               "int: Bits. With ENABLE_PHYSICS, scene.explode can break the model loose."),
     Property<GetLodConfig, SetLodConfig>("lod_config", nullptr,
                                          "tuple: (distance of the coarse model, distance at which it disappears)."),
 };

@@ -145,11 +145,14 @@ constexpr Methods<PyScene> kMethods = {
                                           "Returns a material of the sky."),
     Method<Update>("update", "update()\n"
                              "Moves everything in the scene by one frame. The active scene does this by itself."),
-    Method<Render>("render", "render(rt_id = 0, viewport = None, clear = False)\n"
-                             "Draws what the active camera sees, into a render target. 0 is the target of "
-                             "render.set_render_target, or otherwise the window, and 255 is the window. Call it from "
-                             "render.render. viewport is (x, y, width, height, min_z, max_z) in pixels. If clear is "
-                             "True, nothing that is already there hides the scene."),
+    Method<Render>(
+        "render",
+        "render(rt_id = 0, viewport = None, clear = False)\n"
+        "Draws what the active camera sees, into a render target. 0 is the target of render.set_render_target, or "
+        "otherwise the window, and 255 is the window. Call it from render.render, or from render.post_world_render to "
+        "draw over the active scene. viewport is (x, y, width, height, min_z, max_z): four numbers in pixels, and "
+        "usually 0 and 1. If clear is True, nothing that is already there hides the scene. This needs a viewport. A "
+        "background_color that you have set then fills the viewport, unless its alpha is 0."),
     Method<EnableRender, BadArguments<"enable_render: invalid parameters">>("enable_render",
                                                                             "enable_render(flag) -> True\n"
                                                                             "Sets whether the scene is drawn."),
