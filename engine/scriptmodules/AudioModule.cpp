@@ -192,12 +192,12 @@ constexpr PyMethodDef kFunctions[] = {
         "unload_events", "unload_events(filename) -> bool\n"
                          "Unloads an event project that has only music and reverbs. Returns False if the project "
                          "defines events, because these stay until the game ends, or if it is not loaded."),
-    Function<LimitEvents>("limit_events",
-                          "limit_events(enable, frame_interval = 0)\n"
-                          "If enabled, the first start() of an event object blocks restarts of this event until the "
-                          "next frame, or for up to frame_interval frames. start() then returns 0. After stop(), the "
-                          "next start() counts as the first. play_event and set_parameter() also block restarts. After "
-                          "set_parameter(), even the first start() counts as a restart."),
+    Function<LimitEvents>(
+        "limit_events",
+        "limit_events(enable, frame_interval = 0)\n"
+        "Prevents events from restarting too soon. After the first start() of an event object, each further start() of "
+        "this event returns 0 until the next frame, or for up to frame_interval frames. After stop(), the next start() "
+        "counts as the first. play_event and set_parameter() also count as a first start()."),
     Function<&IAudio::GetEventCount>("get_event_count", "get_event_count() -> int\n"
                                                         "Returns the number of events in all loaded projects."),
     Function<GetEventName>(
@@ -231,7 +231,8 @@ constexpr PyMethodDef kFunctions[] = {
                         "False if there is no such event."),
     Function<IfAny<&IAudio::PlayCue>::Call>(
         "play_cue", "play_cue(name) -> bool\n"
-                    "Starts a piece of music of an event project. Returns False if there is no such cue."),
+                    "Starts a piece of music, by the name of its cue in an event project. Unless the project says "
+                    "otherwise, the music repeats until stop_cue. Returns False if there is no such cue."),
     Function<&IAudio::StopCue>("stop_cue", "stop_cue(name)\n"
                                            "Stops a piece of music, even if a scene still uses it."),
     Function<&IAudio::StopAllCues>("stop_all_cue", "stop_all_cue()\n"

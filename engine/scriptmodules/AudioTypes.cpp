@@ -199,14 +199,15 @@ constexpr Attributes<Event> kEventAttributes = {
 } // namespace
 
 void AddAudioTypes(PyObject *module) {
-    AddType<Sound>(
-        module, {.name = "audio.sound",
-                 .doc = "sound(sound_filename = None, sound_type = SOUND_TYPE_2D)\n"
-                        "A sound that you can stop, place, and play again. It stops when nothing refers to it anymore.",
-                 .methods = kSoundMethods,
-                 .attributes = kSoundAttributes,
-                 .init = Init<CreateSound, "sound_filename", "sound_type">,
-                 .text = "sound"});
+    AddType<Sound>(module,
+                   {.name = "audio.sound",
+                    .doc = "sound(sound_filename = None, sound_type = SOUND_TYPE_2D)\n"
+                           "A sound that you can stop, place, and play again. The type is a SOUND_TYPE_ constant, for "
+                           "example SOUND_TYPE_3D_LOOPED. The sound stops when nothing refers to it anymore.",
+                    .methods = kSoundMethods,
+                    .attributes = kSoundAttributes,
+                    .init = Init<CreateSound, "sound_filename", "sound_type">,
+                    .text = "sound"});
     AddType<Event>(module, {.name = "audio.event",
                             .doc = "event(event_tag)\n"
                                    "An event of an event project, by its full path, for example "
