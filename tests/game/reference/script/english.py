@@ -99,7 +99,7 @@ LINES = {
     "纹理视频播放器": "Plays a video as a texture.",
     "返回用于render.texture的dyntex.data_provider；第一帧之前返回None":
         "Returns a dyntex.data_provider for render.texture, or None before the first frame.",
-    "窗口视频播放器": "Plays a video over the main window.",
+    "窗口视频播放器": "Plays a video over the main window. The video is hidden until show(True).",
     "铺满主窗口": "Fills the main window with the video.",
     "显示或隐藏播放窗口": "Shows or hides the video.",
     "是否铺满主窗口，只读": "bool, read-only: Whether the video fills the main window.",
