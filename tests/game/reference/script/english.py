@@ -176,8 +176,8 @@ LINES = {
     # zidaruz
     "process, that post cocos-ui":
         "add_post_ui_process(technique) -> material\nAdds a filter that changes the finished image with the UI in every "
-        "frame, for example \"shader/brightness.fx::TShader\". Set its parameters on the result. Raises an exception if "
-        "the filter cannot be loaded.",
+        "frame. It is a shader effect of your own, for example \"shader/brightness.fx::TShader\". Set its parameters on "
+        "the result. Raises an exception if the filter cannot be loaded.",
     "clear process, that post cocos-ui": "clear_post_ui_process()\nRemoves all filters of add_post_ui_process.",
     "sprite frame, that merged":
         "get_merged_sprite_frame(path) -> (x, y, width, height)\nReturns where an image is in the texture that it shares "

@@ -210,7 +210,9 @@ TEXTS = {
     "Scene.getCameras": "Returns the cameras below the scene, and then its default camera.",
     "Scene.getDefaultCamera": "Returns the camera that every scene has. It is not a child.",
     # Nodes
-    "Node": "A node exists while it has a parent. To keep it longer, call retain().",
+    "Node":
+        "The base of everything that the UI shows. A node exists while it has a parent. To keep it longer, call "
+        "retain().",
     "Node.addChild":
         "Adds a child. The first number is its local z order, and the second its tag. You can pass a name instead of "
         "the tag.",
@@ -235,7 +237,7 @@ TEXTS = {
     "Node.getNumberOfRunningActions": "Returns how many actions the node runs.",
     "Node.getParent": "Returns the parent, or None.",
     "Node.getPosition": "Returns the position in the parent, in points.",
-    "Node.getScale": "Returns the horizontal factor.",
+    "Node.getScale": "Returns the factor for the width, like getScaleX().",
     "Node.getScene": "Returns the scene that contains the node, or None.",
     "Node.getUserObject": "Returns the object of setUserObject(), or None.",
     "Node.ignoreAnchorPointForPosition":
@@ -255,8 +257,9 @@ TEXTS = {
     "Node.resume": "Continues the actions, timers, and listeners after pause().",
     "Node.runAction": "Starts an action, and returns it. If the action is already in use, starts and returns a copy.",
     "Node.schedule":
-        "Calls callback(seconds) again and again. The number is the interval in seconds, and 0 means every frame. The "
-        "string is a name for unschedule(). A new timer replaces one with the same name.",
+        "Calls callback(seconds) again and again, with the time since the last call. The number is the interval in "
+        "seconds, and 0 means every frame. The string is a name for unschedule(). A new timer replaces one with the "
+        "same name.",
     "Node.scheduleOnce":
         "Calls callback(seconds) once, after this time in seconds. The string is a name for unschedule().",
     "Node.setAnchorPoint":
@@ -276,8 +279,8 @@ TEXTS = {
         "Draws the node with another shader program. All nodes that get a program this way share its parameters.",
     "Node.setGLProgramState": "Draws the node with another shader program and its parameters.",
     "Node.setGlobalZOrder":
-        "Sets an order that counts more than that of the tree. Nodes with a higher number are drawn later. At first it "
-        "is 0. Children do not follow.",
+        "Sets the order among all nodes, whatever their parents are. Nodes with a higher number are drawn later. At "
+        "first it is 0, and the local z order decides. Children do not follow.",
     "Node.setLocalZOrder":
         "Sets the order among the children of a parent. Nodes with a higher number are drawn later, and those below 0 "
         "before the parent.",
@@ -367,7 +370,8 @@ TEXTS = {
     "EventListenerTouchOneByOne.setOnTouchMovedCallback":
         "Sets the function callback(touch, event) for movements of a touch.",
     "EventListenerTouchOneByOne.setSwallowTouches":
-        "Sets whether touches for which the listener has returned True go to no further listener. At first they do.",
+        "Sets whether this listener keeps the touches for which it has returned True. At first, other listeners also get "
+        "them.",
     "EventMouse.getCursorX": "Returns the position of the mouse in pixels from the left of the window.",
     "EventMouse.getCursorY": "Returns the position of the mouse in pixels from the top of the window.",
     "EventMouse.getMouseButton":
@@ -990,15 +994,17 @@ TEXTS = {
         "Sets whether the widget and those in it take touches. A disabled Button shows its third image, and a disabled "
         "RichText nothing.",
     "Widget.setHighlighted": "Sets whether the widget looks pressed. During a touch, False prevents the click.",
-    "Widget.setLayoutParameter": "Sets how a panel places the widget, if its type is not 0.",
+    "Widget.setLayoutParameter":
+        "Sets how the panel around the widget places it. Has no effect in a panel whose layout type is 0.",
     "Widget.setPropagateTouchEvents":
         "Sets whether the widgets that contain this one learn of its touches. At first they do, so that a list scrolls "
-        "when the player drags its items.",
+        "when the player drags its items. Sliders are an exception.",
     "Widget.setSwallowTouches":
         "Sets whether touches of this widget do not go to anything behind it. At first this is True.",
     "Widget.setTouchEnabled":
         "Sets whether the widget takes touches. At first only buttons, check boxes, sliders, text fields, and "
         "everything that scrolls do.",
+    "Button": "A button with images and a text. To react to clicks, call addTouchEventListener().",
     "Button.create":
         "Creates a button with up to three images: normal, pressed, and disabled. The number is 0 for files, or 1 for "
         "sprite frames.",
@@ -1247,7 +1253,9 @@ TEXTS = {
     "ListView.removeAllItems": "Removes all items.",
     "ListView.removeItem": "Removes the item with this index.",
     "ListView.removeLastItem": "Removes the last item.",
-    "ListView.setGravity": "Sets where items are across the direction of the list: a cc.LISTVIEW_GRAVITY_ constant.",
+    "ListView.setGravity":
+        "Aligns the items at the left, center, or right of a vertical list, or at the top, center, or bottom of a "
+        "horizontal one. Takes a cc.LISTVIEW_GRAVITY_ constant.",
     "ListView.setItemsMargin": "Sets the space between items in points.",
     "CircleListView": "A vertical list without ends: after the last item comes the first.",
     "CircleListView.create*": "Creates an empty list.",
