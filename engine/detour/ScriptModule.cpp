@@ -219,7 +219,8 @@ constexpr Methods<PySceneDetour> kMethods = {
     Method<LoadFile<&SceneDetour::LoadAsync>>("async_load",
                                               "async_load(name, file) -> bool\n"
                                               "Loads the parts of a mesh that are near the scene's viewers, beside the "
-                                              "game. Returns False if the mesh has been configured or loaded before."),
+                                              "game. Call add_mesh first. Returns False if the file cannot be read, or "
+                                              "if the mesh has been configured or loaded before."),
     Method<Rebuild>("rebuild", "rebuild(name) -> bool\n"
                                "Builds a mesh from the terrain and the models that model.set_detour_attr has marked. "
                                "Call it again when something has moved."),
@@ -229,7 +230,8 @@ constexpr Methods<PySceneDetour> kMethods = {
                                               "Closes everything that cannot be reached from a vector, or from a tuple "
                                               "of vectors. Call it after rebuild and before save."),
     Method<Save>("save", "save(name, absolute_path[, time_mark]) -> bool\n"
-                         "Saves a mesh for load_mesh. The folder must exist. time_mark has no effect."),
+                         "Saves a mesh for load_mesh: a file, and beside it a folder with the same name but no "
+                         "extension. Keep them together. The path's own folder must exist. time_mark has no effect."),
     Method<[](SceneDetour &, Name) { return MakeTuple(0, 0, 0, 0); }>("get_time_mark",
                                                                       "get_time_mark(name) -> (0, 0, 0, 0)\n"
                                                                       "Always returns zeros."),

@@ -63,7 +63,8 @@ Ref GetMemberPlace(KpkRawWriter &self, const char *name) {
 
 constexpr Methods<KpkRawWriter> kWriterMethods = {
     Method<OpenWriter>("open", "open(path, indices) -> bool\n"
-                               "Begins an archive. indices is the index of the new archive, as a string of bytes."),
+                               "Begins an archive. The path includes the extension, for example \"b.kpk\". indices is "
+                               "the index of the new archive, as a string of bytes."),
     Method<AddMember>("add", "add(file_name, data) -> bool\n"
                              "Adds a packed file. Returns False if its name or its data do not match the index."),
     Method<&KpkRawWriter::Flush>("flush", "flush() -> bool\n"

@@ -75,16 +75,17 @@ bool LoadOnce(Document &self, const char *text) {
 }
 
 constexpr Methods<Document> kDocumentMethods = {
-    Method<LoadOnce<LoadFile>>("LoadFile",
-                               "LoadFile(path) -> bool\n"
-                               "Reads a file. The path starts at the game's folder. Returns False if this fails: "
-                               "ErrorDesc() says why. Raises RuntimeError if the document already has elements."),
+    Method<LoadOnce<LoadFile>>(
+        "LoadFile", "LoadFile(path) -> bool\n"
+                    "Reads a file. The path starts at the game's folder. Returns False if this fails: ErrorDesc() says "
+                    "why. Raises RuntimeError if the document is not empty, which is also possible after a failure."),
     Method<SaveFile>("SaveFile",
                      "SaveFile(path) -> bool\n"
                      "Writes the document to a file. The path starts at the game's folder. Creates missing folders."),
-    Method<LoadOnce<Parse>>("Parse", "Parse(text) -> bool\n"
-                                     "Reads a string. Returns False if this fails: ErrorDesc() says why. Raises "
-                                     "RuntimeError if the document already has elements."),
+    Method<LoadOnce<Parse>>("Parse",
+                            "Parse(text) -> bool\n"
+                            "Reads a string. Returns False if this fails: ErrorDesc() says why. Raises RuntimeError if "
+                            "the document is not empty, which is also possible after a failure."),
     Method<GetError>("ErrorDesc", "ErrorDesc() -> str\n"
                                   "Returns why the document could not be read, or an empty string."),
     Method<GetRoot>("RootElement", "RootElement() -> TiXmlElement or None\n"

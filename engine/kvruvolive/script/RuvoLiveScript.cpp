@@ -42,9 +42,10 @@ constexpr Methods<PyPlayer> kMethods = {
     Method<WithText<&Player::PlayLive>, Refused<"Invalid play url.">>("play", "play(url)\n"
                                                                               "The same as play_live."),
     Method<WithText<&Player::PlayLive>, Refused<"Invalid play url.">>(
-        "play_live", "play_live(url)\n"
-                     "Plays a broadcast, given by the broadcaster's id, or by an address that contains the id. Has no "
-                     "effect until the previous video has been stopped."),
+        "play_live",
+        "play_live(url)\n"
+        "Plays a broadcast, given by the broadcaster's id, or by an address that contains file= and the id. Has no "
+        "effect until the previous video has been stopped."),
     Method<WithText<&Player::PlayVod>, Refused<"Invalid play url.">>(
         "play_vod",
         "play_vod(url)\n"

@@ -41,8 +41,10 @@ constexpr PyMethodDef kFunctions[] = {
                                 "Returns whether a lock is on: 20 is Caps Lock, 144 Num Lock, and 145 Scroll Lock."),
     Function<GetAllKeyState>("get_all_key_state", "get_all_key_state() -> []\n"
                                                   "Returns an empty list on the desktop. Use is_key_down."),
-    Function<&KivoWindow::GetInputDeltaTime>("get_input_delta_time", "get_input_delta_time() -> seconds\n"
-                                                                     "Returns the time since the player's last input."),
+    Function<&KivoWindow::GetInputDeltaTime>(
+        "get_input_delta_time",
+        "get_input_delta_time() -> seconds\n"
+        "Returns the time since the player last used a key or a mouse button. Moving the mouse does not count."),
     Function<&KivoWindow::EnableInputDeltaTime>(
         "enable_input_delta_time", "enable_input_delta_time(enable)\n"
                                    "Starts or stops the measuring for get_input_delta_time, which is on at first."),

@@ -88,11 +88,11 @@ constexpr PyMethodDef kFunctions[] = {
     Function<&IResFileSystem::ClearResourceCache>("clear_resource_cache",
                                                   "clear_resource_cache()\n"
                                                   "Removes the files from the cache that nothing uses anymore."),
-    Function<RearrangeCache>(
-        "rearrange_cache",
-        "rearrange_cache(minutes = 0, megabytes = 0)\n"
-        "Removes the files from the cache that were not used for this time, then the oldest ones until the rest is not "
-        "larger than this. With two zeros, removes what was not used for five minutes."),
+    Function<RearrangeCache>("rearrange_cache",
+                             "rearrange_cache(minutes = 0, megabytes = 0)\n"
+                             "Makes the cache of set_resource_cache smaller. First removes the files that were not "
+                             "used for this number of minutes, and then the oldest ones until this number of megabytes "
+                             "is left. With two zeros, removes what was not used for five minutes."),
     Function<&game::IAsyncLoader::SetResObjectCache>(
         "set_res_object_cache",
         "set_res_object_cache(enable)\n"

@@ -97,7 +97,8 @@ constexpr PyMethodDef kFunctions[] = {
         "preload_effect_cache",
         "preload_effect_cache({effect: [keys]}) -> bool\n"
         "Loads variants of shader effects from the cache beside the game. A key is the first 16 characters in the name "
-        "of a cache file. Returns False while another call is loading."),
+        "of a cache file. Returns False while another call is loading, or if the setting render/EffectCacheBehavior is "
+        "0, which is the default."),
     Function<GetPreloadProgress>("get_preload_effect_cache_progress",
                                  "get_preload_effect_cache_progress() -> (done, total)\n"
                                  "Returns how far preload_effect_cache is."),
