@@ -73,6 +73,7 @@ private:
 
     // Waits for a running physics step. For the main thread.
     const Parts &WaitForParts() const;
+    void FollowPin(const btVector3 &step);
     void CheckStucking();
     bool IsHeldFast(const RagdollPart &part) const;
     void QueueRecorder();

@@ -16,6 +16,8 @@ constexpr float kShareOfLooseBodies = 0.7f;
 constexpr float kDrawSizePerGravity = 0.2f / 9.8f;
 constexpr float kStuckProbeGrowth = 1.2f;
 constexpr int kStuckPasses = 3;
+constexpr float kMaxPull = 3;              // meters per frame
+constexpr float kMaxPullPerGravity = 0.3f; // for games with smaller units, such as centimeters
 
 utils::Random g_random;
 
@@ -82,12 +84,24 @@ bool Ragdoll::RemoveBoneConstraint(int index) {
     return false;
 }
 
+// Usually, a pin pulls the ragdoll. If the pin is teleported, the whole ragdoll moves along, because a pull over a long
+// distance would tear it apart and fling it through the scene.
+void Ragdoll::FollowPin(const btVector3 &step) {
+    if (step.length() <= std::max(kMaxPull, kMaxPullPerGravity * GetWorld().getGravity().length())) return;
+    if (hasStaticPart_ || pins_.size() > 1) return; // something else holds it where it is
+    for (const auto &part : parts_) {
+        const btTransform &pose = part->getWorldTransform();
+        part->Place(btTransform(pose.getBasis(), pose.getOrigin() + step));
+    }
+}
+
 bool Ragdoll::SetBoneConstraintTarget(int index, const Matrix &target) {
     if (size_t(index) >= pins_.size()) return false;
     if (!IsWithinLimits(target)) return true;
     GetColSystem().WaitForStep();
     const btTransform wanted = ToPhysics(target);
     btTransform &frame = pins_[size_t(index)]->getFrameOffsetA();
+    FollowPin(wanted.getOrigin() - frame.getOrigin());
     // If a carried ragdoll fell asleep while its carrier paused, it has to wake up when the carrier goes on.
     if (!(std::exchange(frame, wanted) == wanted))
         for (const auto &part : parts_) part->Wake();

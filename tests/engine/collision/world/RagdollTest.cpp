@@ -586,6 +586,34 @@ TEST_P(Ragdolls, HangsFromTheModelThatItFollows) {
     EXPECT_LT(PositionOf(hero, kHand).y, 0);
 }
 
+TEST_P(Ragdolls, MoveAlongWhenTheModelThatTheyFollowIsTeleported) {
+    AddSocket(false);
+    AddBalls({}, {});
+    AddArm();
+    ModelSkeletal &hero = AddLooseHero();
+    Model &hook = Add(ModelFile::Of(Shape::Square()), {500, 10, 0});
+    EXPECT_TRUE(AttachByBone({&hero, &hook, 0, -1}));
+    const auto expectWhole = [&](const Vector3 &place) {
+        hook.GetSpaceNode()->SetPosition(place);
+        for (int frame = 0; frame < 60; ++frame) {
+            Run(1);
+            if (frame < 2) continue; // until the bones show it
+            ASSERT_THAT(PositionOf(hero, kHand), IsNear(place, 1)) << frame;
+            ASSERT_NEAR((PositionOf(hero, kRoot) - PositionOf(hero, kHand)).Length(), 4, 0.3f) << frame;
+        }
+    };
+    for (const Vector3 &place : {Vector3{500, 10, 0}, {-600, 10, 0}, {-500, 30, 7}, {-495, 30, 7}}) expectWhole(place);
+    // There and back, as for a script that only measures something elsewhere.
+    hook.GetSpaceNode()->SetPosition({600, 0, 0});
+    Run(1);
+    expectWhole({-495, 30, 7});
+    // Where the unit is a centimeter, this is a normal movement, after which the ragdoll swings.
+    physics->SetGravity({0, -1000, 0});
+    hook.GetSpaceNode()->SetPosition({-485, 30, 7});
+    Run(2);
+    EXPECT_LT(PositionOf(hero, kRoot).x, -490);
+}
+
 // Most ragdolls have no bodies for single fingers.
 TEST_P(Ragdolls, HangsFromASocketWhoseBoneHasNoBody) {
     AddBalls({}, {});
