@@ -84,12 +84,14 @@ bool Ragdoll::RemoveBoneConstraint(int index) {
     return false;
 }
 
-// Usually, a pin pulls the ragdoll. If the pin is teleported, the whole ragdoll moves along, because a pull over a long
-// distance would tear it apart and fling it through the scene.
+// Usually, a pin pulls the ragdoll. If the pin is teleported, the whole ragdoll moves along and loses its speed. A pull
+// over a long distance would tear it apart and fling it through the scene.
 void Ragdoll::FollowPin(const btVector3 &step) {
     if (step.length() <= std::max(kMaxPull, kMaxPullPerGravity * GetWorld().getGravity().length())) return;
     if (hasStaticPart_ || pins_.size() > 1) return; // something else holds it where it is
     for (const auto &part : parts_) {
+        part->setLinearVelocity({0, 0, 0});
+        part->setAngularVelocity({0, 0, 0});
         const btTransform &pose = part->getWorldTransform();
         part->Place(btTransform(pose.getBasis(), pose.getOrigin() + step));
     }

@@ -614,6 +614,24 @@ TEST_P(Ragdolls, MoveAlongWhenTheModelThatTheyFollowIsTeleported) {
     EXPECT_LT(PositionOf(hero, kRoot).x, -490);
 }
 
+// For example, a character falls out of the level and starts again.
+TEST_P(Ragdolls, LoseTheirSpeedWhenTheModelThatTheyFollowIsTeleported) {
+    AddSocket(false);
+    AddBalls({}, {});
+    AddArm();
+    ModelSkeletal &hero = AddLooseHero();
+    Model &hook = Add(ModelFile::Of(Shape::Square()), {});
+    EXPECT_TRUE(AttachByBone({&hero, &hook, 0, -1}));
+    for (int frame = 0; frame < 120; ++frame) {
+        hook.GetSpaceNode()->SetPosition({0, -0.75f * float(frame), 0});
+        Run(1);
+    }
+    EXPECT_LT(Measure(hero, kRoot).y, -20);
+    hook.GetSpaceNode()->SetPosition({0, 200, 0});
+    Run(2); // until the bones show it
+    for (int i = 0; i < 30; ++i) ASSERT_LT(Measure(hero, kRoot).Length(), 15) << i;
+}
+
 // Most ragdolls have no bodies for single fingers.
 TEST_P(Ragdolls, HangsFromASocketWhoseBoneHasNoBody) {
     AddBalls({}, {});
