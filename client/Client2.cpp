@@ -196,10 +196,15 @@ void Client2::Shutdown() {
     window_.reset();
 }
 
+bool Client2::SetWindowPos(int x, int y) {
+    isPlaced_ = true;
+    return window_->SetPosition(x, y);
+}
+
 void Client2::CenterWindow() {
     const game::RenderSettings &settings = game_->GetRenderSettings();
     const platform::Point corner = platform::CenterOnScreen({settings.clientWidth, settings.clientHeight});
-    window_->SetPosition(corner.x, corner.y);
+    if (!isPlaced_) window_->SetPosition(corner.x, corner.y);
     window_->SetSize(settings.clientWidth, settings.clientHeight);
 }
 

@@ -24,6 +24,9 @@ public:
     void Shutdown();
 
     game::CppGame *GetGame() const { return game_; } // null until Create
+    // Also keeps CenterWindow from moving the window.
+    bool SetWindowPos(int x, int y) override;
+    // Called when the game has started, because it may have changed the size of the window.
     void CenterWindow();
     // Sets the game's resolution to the size that the window has now.
     void AdoptWindowSize(int width, int height);
@@ -44,6 +47,7 @@ private:
     game::GameParams params_; // moved to the game by Create
     RecorderSource recorderSource_;
     bool isFullScreen_ = false; // as last requested
+    bool isPlaced_ = false;     // the game has chosen the window's position
 };
 
 } // namespace kivo::client

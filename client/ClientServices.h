@@ -14,7 +14,6 @@ public:
     void SetWindowIcon(const char *) override {}
     void ModifyWindowStyle(uint32_t, uint32_t) override {}
     void ShowWindow(bool) override {}
-    bool SetWindowPos(int x, int y) override { return window_->SetPosition(x, y); }
     void GetWindowPos(int &x, int &y) const override {
         x = window_->GetParams().x;
         y = window_->GetParams().y;

@@ -14,6 +14,7 @@ def init(argument):
     show("game3d.get_config_attribute('render', 'EnableRenderThread') in ('true', 'false')")
     show("game3d.get_doc_dir()[len(game3d.get_root_dir()):]")
     show("game3d.set_window_size(900, 700, 32, game3d.WINDOW_TYPE_NORMAL)")
+    game3d.set_window_pos(50, 20)
     show("game3d.set_frame_rate(0), game3d.set_frame_rate(50)")
 
 
@@ -36,6 +37,7 @@ def on_timer():
 def started():
     show("game3d.get_window_size()")
     show("game3d.get_frame_rate(), game3d.get_frame_count() > 5")
+    show("game3d.get_window_pos()")
     game3d.set_window_pos(30, 40)
     show("game3d.get_window_pos()")
     show("game3d.set_resolution(1280, 720)")
