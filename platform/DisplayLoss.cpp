@@ -1,5 +1,6 @@
 #include "platform/DisplayLoss.h"
 
+#include "platform/Debug.h"
 #include "platform/Message.h"
 #include "platform/Process.h"
 #include "platform/WindowTable.h"
@@ -14,6 +15,7 @@
 #include <future>
 #include <memory>
 #include <poll.h>
+#include <string>
 #include <thread>
 #include <unistd.h>
 #include <utility>
@@ -44,6 +46,15 @@ int OnConnectionError(Display *) {
 void InstallConnectionErrorHandler() {
     std::signal(SIGPIPE, SIG_IGN);
     XSetIOErrorHandler(OnConnectionError);
+}
+
+// By default, Xlib ends the program if a request fails. SDL asks for the positions of window frames, and the window
+// manager may destroy a frame at any time.
+int OnRequestError(Display *display, XErrorEvent *error) {
+    char reason[128];
+    XGetErrorText(display, error->error_code, reason, sizeof reason);
+    DebugOutput(std::string("A request to the display has failed: ") + reason + "\n");
+    return 0;
 }
 
 void DisableExitOnConnectionError(Display *display) {
@@ -89,6 +100,7 @@ Display *detail::OpenConnection() {
 
 void detail::PrepareDisplayConnection() {
     InstallConnectionErrorHandler();
+    XSetErrorHandler(OnRequestError);
     s_isVideoStarting = true;
 }
 

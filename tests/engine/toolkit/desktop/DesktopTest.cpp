@@ -343,6 +343,15 @@ TEST_F(DesktopTest, TheWindowClassIsTheProgramName) {
 
 TEST_F(DesktopTest, WindowsUseTrueColor) { EXPECT_EQ(std::system("xwininfo -name Game | grep -q TrueColor"), 0); }
 
+TEST_F(DesktopTest, SurvivesRequestsAboutClosedWindows) {
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    ASSERT_TRUE(SDL_GetWindowWMInfo(SDL_GetKeyboardFocus(), &info));
+    constexpr Window closed = 1;
+    XWindowAttributes attributes;
+    EXPECT_FALSE(XGetWindowAttributes(info.info.x11.display, closed, &attributes));
+}
+
 TEST_F(DesktopTest, WindowsAreBlackBeforeTheFirstFrame) {
     const platform::ScreenPicture seen = platform::CopyWindowOfProcess(getpid());
     EXPECT_EQ(seen.size, (platform::Size{400, 300}));
