@@ -200,10 +200,7 @@ void PostMouseLeave(WindowRecord &record) {
 
 void PostWindowEvent(uint8_t event, WindowRecord &record) {
     if (!record.shown) return; // ShowFirstTime will report position and size
-    if (!record.framed && GetFrameExtents(record.handle) != Rect{}) {
-        record.framed = true;
-        KeepPosition(record);
-    }
+    KeepPosition(record);
     if (event == SDL_WINDOWEVENT_MOVED && CorrectInitialPosition(record)) return;
     if (event == SDL_WINDOWEVENT_MOVED || event == SDL_WINDOWEVENT_SIZE_CHANGED) BeginDragIfMoved(record);
     switch (event) {

@@ -39,6 +39,14 @@ Rect GetFrameRect(WindowHandle window) {
 }
 
 void SetFrameRect(WindowHandle window, const Rect &frame) {
+    auto *record = detail::FindWindow(window);
+    if (!record) return;
+    // SDL learns the frame of a new window from an event that may still be waiting. Without the frame, the client area
+    // would get the frame's position. Openbox ignores requests that would correct this, and SDL waits 100 ms for each.
+    if (!record->framed) {
+        SDL_PumpEvents();
+        detail::KeepPosition(*record);
+    }
     const Rect extents = GetFrameExtents(window);
     const Point corner{frame.left + extents.left, frame.top + extents.top};
     const Size size{std::max(frame.right - extents.right - corner.x, 1),
@@ -142,7 +150,9 @@ void detail::ShowInPlace(SDL_Window *window) {
 
 // SDL positions windows by their frame, so set the gravity for that. Openbox then interprets the last requested
 // position by the new gravity, so request the position again.
-void detail::KeepPosition(const WindowRecord &record) {
+void detail::KeepPosition(WindowRecord &record) {
+    if (record.framed || GetFrameExtents(record.handle) == Rect{}) return;
+    record.framed = true;
     SetGravity(record.sdl, NorthWestGravity);
     Point at;
     WithX11Window(record.sdl, [&](Display *display, Window native) {

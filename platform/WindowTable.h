@@ -89,8 +89,9 @@ int ReadDesktopScale(SDL_Window *window);
 // Shows the window for the first time, with its client area at the position that SDL has. By default, window managers
 // would put the corner of the frame there.
 void ShowInPlace(SDL_Window *window);
-// Call once after ShowInPlace, when SDL knows the frame. Otherwise, the window would jump when it is moved or resized.
-void KeepPosition(const WindowRecord &record);
+// Call after ShowInPlace whenever SDL may have learned the frame. Does nothing before that, and after the first time.
+// Otherwise, the window would jump when it is moved or resized.
+void KeepPosition(WindowRecord &record);
 // Removes window states, which are given by the names that window managers use. If the window is minimized, it stays
 // so.
 void RemoveWindowStates(SDL_Window *window, const char *first, const char *second = nullptr);

@@ -275,7 +275,7 @@ void Win32Window::OnMove(uintptr_t wParam, intptr_t lParam) {
         params_.y = origin.y;
         listener->OnWindowMove(*this, origin.x, origin.y);
     }
-    PostToAddedWindows(wParam, lParam);
+    if (IsMain()) PostToAddedWindows(wParam, lParam);
 }
 
 void Win32Window::OnSize(uintptr_t wParam, intptr_t lParam) {
@@ -294,7 +294,7 @@ void Win32Window::OnSize(uintptr_t wParam, intptr_t lParam) {
             }
         }
     }
-    PostToAddedWindows(wParam, lParam);
+    if (IsMain()) PostToAddedWindows(wParam, lParam);
 }
 
 bool Win32Window::OnSetCursor(intptr_t lParam) const {

@@ -51,6 +51,11 @@ TEST_F(AddedWindow, DocksBesideTheMainWindow) {
     platform::MoveWindow(main_, {100, 50});
     DispatchAll();
     EXPECT_EQ(platform::GetClientRect(window), (platform::Rect{500, 50, 650, 350}));
+    platform::MoveWindow(window, {0, 0});
+    while (const auto message = platform::TakeMessage()) {
+        EXPECT_NE(message->id, toolkit::WindowMessage::MainWindowMoved) << "added windows do not follow each other";
+        platform::DispatchMessage(*message);
+    }
     ExpectResults({
         {"w, w.is_inited(), w.title, w.bind, w.bind_dir, w.extend_dir_size",
          "(Added Window, True, 'map', True, 2, 150)"},

@@ -284,7 +284,10 @@ TEST_F(DialogsDesktopTest, AddedWindowsDockToTheMainWindow) {
     Win32AddWindow added;
     ASSERT_TRUE(added.Init({.title = "Added", .width = 100, .height = 100, .x = 50, .y = 50, .flags = 5}));
     added.SetDockSize(120);
+    EXPECT_TRUE(tests::Eventually([] { return std::system("xprop -name Added _NET_FRAME_EXTENTS | grep -q =") == 0; }))
+        << "wait for the frame without taking messages";
     added.SetDocked(true);
+    EXPECT_GT(platform::GetFrameExtents(added.GetNativeHandle()).top, 0) << "docks with its frame at once";
     using enum Win32AddWindow::Side;
     const auto docks = [&](Win32AddWindow::Side side) {
         return RunUntil([&] {
