@@ -5,6 +5,7 @@
 
 #include <array>
 #include <bitset>
+#include <sys/socket.h>
 #include <utility>
 
 // Corrects SDL's keyboard and mouse events with what X reports and SDL does not pass on.
@@ -50,6 +51,9 @@ void TrackNativeEvent(const XEvent &native) {
     RecoverMissedKeyRelease();
     s_native = native;
     if (native.type == ConfigureNotify) s_hasMoved = true;
+    // Another program has destroyed the window. SDL might wait for it forever, so end as if the display was lost.
+    if (native.type == DestroyNotify && IsNativeWindow(native.xdestroywindow.window))
+        shutdown(ConnectionNumber(native.xany.display), SHUT_RDWR);
     if (native.type != KeyRelease) return;
     const SDL_Scancode scancode = s_scancodes[native.xkey.keycode & 0xFF];
     s_releasedByFocusLoss[scancode] = false;

@@ -4,6 +4,7 @@
 #include "platform/WindowTable.h"
 
 #include <SDL.h>
+#include <SDL_syswm.h>
 
 #include <algorithm>
 #include <cmath>
@@ -112,6 +113,14 @@ WindowRecord *FindWindowById(uint32_t sdlId) {
     for (auto &[handle, record] : s_windows)
         if (SDL_GetWindowID(record.sdl) == sdlId) return &record;
     return nullptr;
+}
+
+bool IsNativeWindow(unsigned long window) {
+    return std::ranges::any_of(s_windows, [window](const auto &entry) {
+        SDL_SysWMinfo info;
+        SDL_VERSION(&info.version);
+        return SDL_GetWindowWMInfo(entry.second.sdl, &info) && info.info.x11.window == window;
+    });
 }
 
 Point ReadPosition(const WindowRecord &record) {

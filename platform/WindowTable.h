@@ -43,6 +43,8 @@ WindowHandle NewWindowHandle();
 WindowRecord *FindWindow(WindowHandle window);
 WindowRecord *FindWindowById(uint32_t sdlId);
 Point ReadPosition(const WindowRecord &record);
+// Whether this is X11's handle of one of the windows.
+bool IsNativeWindow(unsigned long window);
 
 // Opens a separate connection to the X server. Null if there is none. By default, Xlib ends the program if any
 // connection breaks. With this one, calls only fail.
