@@ -18,7 +18,7 @@
 
 namespace platform {
 
-static std::map<WindowHandle, Rect> s_fixed; // windows with a fixed frame, and the extents last reported to them
+static std::map<WindowHandle, Rect> s_watched; // see WatchFrame. The extents last reported to each window
 
 using Clock = std::chrono::steady_clock;
 constexpr std::chrono::seconds kTimeout{1}; // how long a busy window manager may take to resize a window
@@ -75,9 +75,11 @@ static void DisableResizing(Display *display, Window window) {
                     std::size(hints));
 }
 
+void WatchFrame(WindowHandle window) { s_watched.emplace(window, GetFrameExtents(window)); }
+
 void FixFrame(WindowHandle window) {
     auto *record = detail::FindWindow(window);
-    if (!record || !s_fixed.emplace(window, GetFrameExtents(window)).second) return;
+    if (!record) return;
     record->style &= ~(style::SizingFrame | style::MinimizeBox | style::MaximizeBox);
     SDL_SetWindowResizable(record->sdl, SDL_FALSE);
     WithX11Window(record->sdl, DisableResizing);
@@ -208,8 +210,8 @@ void detail::CorrectRefusedSizes() {
 }
 
 void detail::PostFrameChanges() {
-    std::erase_if(s_fixed, [](const auto &entry) { return !IsWindow(entry.first); });
-    for (auto &[window, reported] : s_fixed)
+    std::erase_if(s_watched, [](const auto &entry) { return !IsWindow(entry.first); });
+    for (auto &[window, reported] : s_watched)
         if (const Rect now = GetFrameExtents(window); now != std::exchange(reported, now))
             PostMessage(window, message::FrameChanged);
 }

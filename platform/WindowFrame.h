@@ -7,7 +7,7 @@
 namespace platform {
 
 namespace message {
-// Posted to a window with a fixed frame (see FixFrame) when the window manager has changed the frame's thickness.
+// Posted to a window when the window manager has changed the thickness of its frame (see WatchFrame).
 inline constexpr uint32_t FrameChanged = 131;
 } // namespace message
 
@@ -17,6 +17,8 @@ Rect GetFrameExtents(WindowHandle window);
 Rect GetFrameRect(WindowHandle window);
 // Moves and resizes the window together with its frame. The client area keeps at least one pixel.
 void SetFrameRect(WindowHandle window, const Rect &frame);
+// From now on, the window gets message::FrameChanged.
+void WatchFrame(WindowHandle window);
 // Permanently removes the sizing border and the buttons that minimize and maximize.
 void FixFrame(WindowHandle window);
 

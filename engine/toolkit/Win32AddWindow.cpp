@@ -56,6 +56,7 @@ void Win32AddWindow::SetDockSize(int size) {
 void Win32AddWindow::UpdateDockPosition() {
     const Win32Window *main = docked_ ? FindMainWindow() : nullptr;
     if (!main) return;
+    for (const auto window : {nativeHandle_, main->GetNativeHandle()}) platform::WatchFrame(window);
     const auto [left, top, right, bottom] = platform::GetFrameRect(main->GetNativeHandle());
     const platform::Rect bySide[] = {{left - size_, top, left, bottom},
                                      {right, top, right + size_, bottom},

@@ -6,6 +6,7 @@
 #include "engine/toolkit/SystemCursor.h"
 #include "engine/toolkit/Win32Input.h"
 #include "platform/Input.h"
+#include "platform/WindowFrame.h"
 
 #include <algorithm>
 #include <utility>
@@ -194,6 +195,9 @@ bool Win32Window::WndProc(uint32_t id, uintptr_t wParam, intptr_t lParam) {
         return false;
     case message::Size:
         OnSize(wParam, lParam);
+        return false;
+    case message::FrameChanged:
+        if (IsMain()) PostToAddedWindows(wParam, lParam);
         return false;
     case message::Activate:
         if (auto listener = GetAppListener()) listener->OnActivate(wParam == 1 || wParam == 2);

@@ -307,6 +307,10 @@ TEST_F(DialogsDesktopTest, AddedWindowsDockToTheMainWindow) {
     Act("search --name '^Game$' windowmove 200 60");
     EXPECT_TRUE(RunUntil([&] { return platform::GetFrameRect(host.handle).left < 300; }));
     EXPECT_TRUE(docks(Bottom));
+    EXPECT_TRUE(platform::SetFullScreen(host.handle, true));
+    EXPECT_TRUE(RunUntil([&] { return platform::GetFrameExtents(host.handle) == platform::Rect{}; }));
+    EXPECT_TRUE(platform::SetFullScreen(host.handle, false));
+    EXPECT_TRUE(docks(Bottom)) << "the frame returns after the size";
     added.SetDocked(false);
     EXPECT_TRUE(Ask("xprop -name Added _NET_WM_ALLOWED_ACTIONS >allowed"));
     EXPECT_THAT(folder.Read("allowed"), AllOf(HasSubstr("CLOSE"), Not(HasSubstr("RESIZE")), Not(HasSubstr("IMIZE"))));
