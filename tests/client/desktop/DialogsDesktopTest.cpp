@@ -461,10 +461,8 @@ TEST_F(DialogsDesktopTest, MouseLookContinuesBeyondTheScreenEdges) {
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
     WriteGame(R"(import game, game3d, render, sys
-class Hero(object):
-    turned = 0
-    def rotate_y(self, angle): self.turned += angle
-hero = Hero()
+class Camera(object): pass
+camera = Camera()
 def init(argument): pass
 def start():
     game3d.set_window_title("look round")
@@ -472,14 +470,15 @@ def start():
     exec [part[7:] for part in page.split("```") if "SDL_SetRelativeMouseMode" in part][0] in globals()
     wait()
 def wait():
+    global yaw
     if not sdl.SDL_GetKeyboardFocus(): return game3d.delay_exec(50, wait)
-    turn()
-    hero.turned = 0
+    look_around()
+    yaw = 0
     game.on_key_msg = tell
     open("ready", "w").close()
 def tell(message, key):
-    turn()
-    print "turned by", int(round(hero.turned / 0.003))
+    look_around()
+    print "turned by", int(round(yaw / 0.003))
     sys.exit()
 )",
               "false");
