@@ -67,10 +67,9 @@ LINES = {
     "param: dict，input_path 源文件；output_path 输出文件；thumbnail_path 首帧图片，可省略；start_time 起点（毫秒）；"
     "duration_limit 最长时间（毫秒），0为到结尾；bit_rate 码率（kbit/s），默认1000；output_width, output_height "
     "输出大小（像素），0为与源相同；keep_aspect 是否裁剪以保持宽高比":
-        "param is a dict with input_path and output_path. It can also have thumbnail_path for an image of the first "
-        "frame, "
-        "start_time and duration_limit in milliseconds, bit_rate in kbit/s (1000 by default), output_width and "
-        "output_height in pixels, and keep_aspect, which cuts off what does not fit.",
+        "param is a dict with input_path and output_path. These keys are optional: thumbnail_path (an image of the "
+        "first frame), start_time and duration_limit (milliseconds), bit_rate (kbit/s, 1000 by default), output_width "
+        "and output_height (pixels), and keep_aspect (cuts off what does not fit).",
     "返回任务id，0表示未能开始": "Returns the id of the task, or 0 if it cannot start.",
     "视频播放器基类": "The members of all video players.",
     "打开视频文件，返回是否成功": "Opens a video or sound file, and prepares it. Returns whether this was possible.",
