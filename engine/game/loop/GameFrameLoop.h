@@ -26,7 +26,7 @@ struct FrameTime {
 };
 
 // Decides when to update the game and when to draw it. FramePace calculates when frames are due, FrameLag how much a
-// late game catches up, and FrameSkipper which frames are drawn meanwhile. Time in which the whole game was blocked is
+// late game catches up, and FrameSkipper which frames are drawn. Time in which the whole game was blocked is
 // left out. Hot path: called in each idle pass of the message loop.
 class GameFrameLoop {
 public:
