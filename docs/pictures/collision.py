@@ -3,7 +3,6 @@ from array import array
 from struct import unpack
 
 import collision
-import math3d
 from math3d import vector
 
 from init import find, look, on_ground, run, take, wait, write

@@ -92,9 +92,7 @@ def split():
         eye = player.position - ahead * 4 + right + vector(0, 1.9, 0)
         view.set_placement(eye, ahead - right * 0.18 - vector(0, 0.17, 0), vector(0, 1, 0))
     split_screen()
-    for _ in wait(0.5):
-        scene.update()
-        yield
+    yield wait(0.5)
     yield take("how-do-i-split.jpg", 800, 320)
 
 

@@ -1,5 +1,5 @@
 # Creates the images of a page, whose name is the argument: runs the functions in PICTURES of PAGE.py. These show the examples of the
-# page in the sample's valley. They can use `scene`, `camera`, `hero`, `sun`, `ground`, and `ui`, as the examples do.
+# page in the sample's valley. They can use the names that play.py of the first game has, such as `hero` and `every_frame`.
 import os
 import re
 
@@ -21,7 +21,7 @@ parts = {}       # for each image, how many parts exist
 def init(argument):
     global stage, examples
     set_speed(0)
-    for plugin in "world", "detour", "collision", "zidaruz":
+    for plugin in "world", "zidaruz", "collision", "detour", "physics2d", "world2d", "kvmedia":
         game3d.load_plugin(plugin + ".dll")
     import stage
     with open("../../../docs/%s.md" % argument) as page:
@@ -51,7 +51,16 @@ def write(path, text):
 
 
 def start():
+    global go_on
+    stage.every_frame = []
     playing.play(story())
+    go_on, render.logic = render.logic, step
+
+
+def step():
+    for function in stage.every_frame:
+        function()
+    go_on()
 
 
 def story():
@@ -67,6 +76,7 @@ def story():
     hero.receive_shadow = True
     ui = cc.Scene.create()
     cc.Director.getInstance().replaceScene(ui)
+    exec "import math, audio, game3d, render; from math3d import vector" in vars(stage)
     vars(stage).update(world=world, cc=cc, ccui=ccui, scene=scene, camera=camera, hero=hero, sun=scene.get_light("sun"), ui=ui,
                        ground=scene.get_model("screen"))  # any model will do: shadows fall on the terrain anyway
     for picture in stage.PICTURES:

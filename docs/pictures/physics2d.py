@@ -1,14 +1,11 @@
 import math
 
-import game3d
 from math3d import vector2
 
 from init import label, take
 
 UNIT = 40  # pixels
 ZERO = vector2(0, 0)
-
-game3d.load_plugin("physics2d.dll")
 
 
 class Cell(object):

@@ -1,16 +1,11 @@
-import game3d
 import playing
 import render
 
 from init import look, on_ground, run, take, wait
 
-game3d.load_plugin("kvmedia.dll")
-
 
 def cinema():
     """The page's screen in place of the sample's, with the first image of the video."""
-    global media
-    import media
     place = scene.get_model("screen").position
     scene.get_model("screen").destroy()
     run("player.looping")

@@ -1,6 +1,5 @@
 import os
 
-import game3d
 import render
 from math3d import vector2
 
@@ -26,8 +25,6 @@ wwwwwwwwwwwwwwwwwwww
 """.split()
 COLORS = {".": 0xff8cc4e8, "c": 0xffe8f4fc, "r": 0xffd83828, "m": 0xff5c3c28, "s": 0xfffcf0d4, "t": 0xffdcc498, "b": 0xffb06c38,
           "d": 0xff7c4424, "w": 0xff2c6ca8, "x": 0xff6cacd8}
-
-game3d.load_plugin("world2d.dll")
 
 
 def pixels():

@@ -8,10 +8,8 @@ def land():
     """The terrain as the player sees it from a hill."""
     exec find("def write_image") + find("# A tree: ") in {}
     world.set_water_technique(render.EXT_TECH_SIMPLE_WATER)  # the default, unlike in the sample
-    story, game = render.logic, {}
+    game = {}
     exec find("def walk") in game
-    game["start"]()
-    render.logic = story  # start() has replaced it by the game's walk()
     while game["scene"].get_progress() < 1:
         game["walk"]()
         yield

@@ -460,9 +460,9 @@ TEST_F(DialogsDesktopTest, MouseLookContinuesBeyondTheScreenEdges) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
-    WriteGame(R"(import game, game3d, render, sys
+    WriteGame(R"(import game, game3d, sys
 class Camera(object): pass
-camera = Camera()
+camera, every_frame = Camera(), []
 def init(argument): pass
 def start():
     game3d.set_window_title("look round")

@@ -3,12 +3,12 @@ import codecs
 import glob
 import os
 import re
+import shutil
 import subprocess
 import sys
 import zipfile
 
 sys.path.insert(0, "script")
-import own
 import packing
 
 ROOT = os.path.normpath(os.environ["SUPPORT"] + "/../..")
@@ -41,6 +41,18 @@ def follow(page, met):
     return met
 
 
+CONTINUED = {"live-player": "video", "live-streams": "live-player"}  # as these pages say
+
+
+def save(page, words, example):
+    """Does what the page says: saves the script, or adds it to the end of one in the reader's game, by default to play.py."""
+    folder, continued = "games/" + page, "games/" + CONTINUED.get(page, "first-game")
+    if not os.path.isdir(folder) and os.path.isdir(continued):
+        shutil.copytree(continued, folder)
+    script = re.search(r"`(?:script/)?(\w+[.]py)`", words)
+    write("%s/%s" % (folder, script.group(1) if script else "play.py"), example, "wb" if "ave this as" in words else "ab")
+
+
 listed = [page for page in links(ROOT + "/docs/README.md") if "/reference/" not in page]
 clicked = follow(ROOT + "/README.md", [])
 assert set(listed) <= set(clicked), "No link leads to " + str(set(listed) - set(clicked))
@@ -52,19 +64,17 @@ def name_of(page):
     return "uikit" if "/uikit/" in page else os.path.basename(page)[:-3]
 
 
-write("examples/listed.txt", "\n".join(map(name_of, listed)))
-write("examples/clicked.txt", "\n".join(name_of(page) for page in clicked if page in listed))
-
 for page in listed:
     text = read(page)
     for example in re.finditer(r"(?ms)^```(\w+)\n(.*?)^```", text):
         language, lines = example.groups()
         words = text[:example.start()].strip().split("\n\n")[-1]
         name = "examples/%s_%03d.%s" % (name_of(page), text.count("\n", 0, example.start()) + 2, language)
-        script = re.search(r"`(?:script/)?(land|init|game)\.py`", words)
-        if script:
-            name = "script/%s.py" % script.group(1).replace("init", name_of(page).replace("-", "_"))
-        write(name, lines, "ab")
+        write(name, lines)
+        if language == "python":
+            save(name_of(page), words, lines)
+            if name_of(page) not in ("first-game", "network", "your-land"):
+                save("everything", words, lines)
         # A file's name stands in its first line, or in the words before it.
         file = re.match(r".*(?://|<!--) ([\w/]+\.(?:kfx|[vp]s|xml|sfx|scn|mtl|fev|txg))\b", lines) \
             or re.match(r"(?s).*`([\w/]+\.%s)`" % language, words)
@@ -76,8 +86,7 @@ for page in listed:
 writes_track, = [text for text in map(read, glob.glob("examples/tracks_*.python")) if "KTRK" in text]
 exec writes_track  # scene files have it, too
 
-for page, words in own.WORDS.items():
-    assert words in read("%s/docs/%s.md" % (ROOT, page)), words
+os.rename("games/your-land/land.py", "script/land.py")
 
 
 def examples(pattern):

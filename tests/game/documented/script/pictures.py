@@ -2,6 +2,8 @@
 import glob
 import os
 
+from math3d import vector2
+
 import playing
 from desktop import post, words
 from promises import differing, example, leave_only, paint_banner
@@ -81,7 +83,7 @@ def painting(cc, ui, paper, before, copy, stage, crate, **names):
     assert seen.at(*spots[2]) == undone.at(*spots[2]) and seen.at(60, 24) == 0x0000ff, hex(seen.at(60, 24))
 
 
-def pixels(minimap, stage, cc, world2d, vector2, **names):
+def pixels(minimap, stage, cc, world2d, **names):
     canvas, shown = world2d.canvas(), world2d.image2d(minimap, "minimap")
     canvas.add_object(shown)
     shown.position = vector2(48, 32)
@@ -128,14 +130,14 @@ def fog_of_war(scene, camera, vector, world, plate, label, panel, uncover, **nam
         pass
 
 
-def clip(ship, canvas, vector2, **names):
+def clip(ship, canvas, **names):
     ship.position, canvas.visible = vector2(48, 50), True
     yield
     seen = yield playing.look()
     assert seen.at(48, 50) == 0xf0b050, hex(seen.at(48, 50))
 
 
-def hard_pixels(hard, render, world2d, vector2, stage, **names):
+def hard_pixels(hard, render, world2d, stage, **names):
     picture = render.texture.create_empty(2, 2, render.PIXEL_FMT_A8R8G8B8)
     colours = picture.get_data()
     for index, colour in enumerate((0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffff00)):
@@ -344,12 +346,8 @@ def hopping_pictures(stage, view, vector, world, **names):
     raise AssertionError(map(hex, firsts))
 
 
-def land(render, vector, **names):
+def land(scene, walk, vector, **names):
     """From a meadow one sees a lake in front of hills, and trees on them. The way over there leads round it."""
-    import your_land
-    step = render.logic
-    your_land.start()
-    render.logic, scene, walk = step, your_land.scene, your_land.walk
     from land import LAKE, height
     walk()
     yield

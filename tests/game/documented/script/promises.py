@@ -370,7 +370,7 @@ def leaves(render, world, scene, **names):
 
 def profile(game3d, end_profile, **names):
     end_profile()
-    while not any("promises.py" in line for line in game3d.get_latest_logs()):
+    while not any("function calls" in line for line in game3d.get_latest_logs()):
         yield
 
 
@@ -613,12 +613,14 @@ def grey(cc, ui, choice, programs, row, **names):
     assert red == green == blue and seen.at(x, y) != coloured.at(x, y), (red, green, blue)
 
 
-def cards(ui, hand, table, card, **names):
+def cards(cc, ui, hand, table, card, **names):
     leave_only(ui, hand, table)
-    hand.setPosition(0, 0)
-    table.setPosition(66, 0)
+    card.setContentSize(cc.Size(30, 16))
+    for left, cards in (0, hand), (66, table):
+        cards.setPosition(left, 0)
+        cards.setContentSize(cc.Size(30, 64))
     yield playing.look()
-    for start, goal, places in ((15, 8), (81, 30), (-1, 0)), ((81, 56), (15, 30), (0, -1)):
+    for start, goal, places in ((15, 56), (81, 30), (-1, 0)), ((81, 56), (15, 30), (0, -1)):
         yield press(513, *start)
         yield press(512, 48, 30)
         yield press(512, *goal)
@@ -696,18 +698,15 @@ def planks(room, brick, plank, drop, dropping, **names):
     assert brick.position.y < -1
 
 
-def winch(room, brick, hang_brick, physics2d, **names):
-    """The rope follows its length, and hangs loose above a brick that rests on the plank."""
-    crane = physics2d.object(physics2d.SPHERE, 0.1)
-    crane.body_type, crane.position = physics2d.STATIC_BODY, vector2(0, 9)
-    room.add_object(crane)
-    for length, distance in (3, 3), (2, 2), (20, 8.4):
+def winch(room, brick, crane, hang_brick, **names):
+    """The rope follows its length, and hangs loose above a brick that rests on the floor."""
+    import play
+    for play.rope_length, distance in (3, 3), (2, 2), (20, 4.3):
         brick.position = crane.position - vector2(0, distance - 0.5)
         for _ in range(240):
-            hang_brick(crane, length)
+            hang_brick()
             room.update(1.0 / 60)
-        assert abs((brick.position - crane.position).length - distance) < 0.05, (length, brick.position)
-    room.remove_object(crane)
+        assert abs((brick.position - crane.position).length - distance) < 0.05, (play.rope_length, brick.position)
 
 
 def film(media, ui, show, **names):
