@@ -461,8 +461,10 @@ TEST_F(DialogsDesktopTest, MouseLookContinuesBeyondTheScreenEdges) {
     GTEST_SKIP() << "Whole games are played by the plain build";
 #endif
     WriteGame(R"(import game, game3d, sys
-class Camera(object): pass
-camera, every_frame = Camera(), []
+from math3d import vector
+class Object(object): pass
+camera, hero, every_frame = Object(), Object(), []
+hero.position = vector(0, 0, 0)
 def init(argument): pass
 def start():
     game3d.set_window_title("look round")

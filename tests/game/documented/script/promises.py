@@ -59,13 +59,6 @@ def turns(view, hero, crate, stage, world, **names):
     yield
 
 
-def following(hero, camera, follow, **names):
-    hero.position = vector(30, 0, 50)
-    yield playing.until(lambda: follow() or abs(camera.position.x - hero.position.x) < 0.01)
-    x, y = camera.world_to_screen(hero.position + vector(0, 1, 0))[:2]
-    assert abs(x - 48) < 2 and 16 < y < 48, (x, y)
-
-
 def touch(game3d, fingers, **names):
     assert fingers() == {}
     for gesture in "start", "end", "direction":
@@ -735,7 +728,7 @@ OF_PAGES = {
     "characters": (aiming, looking, waving),
     "collision": (bouncing, car),
     "crash-reports": (crashes,),
-    "how-do-i": (following, axes, turns, touch, pause, profile, gun, mirror, second_scene),
+    "how-do-i": (axes, turns, touch, pause, profile, gun, mirror, second_scene),
     "lighting": (torch,),
     "materials": (leaves,),
     "models": (fades, lit_windows),

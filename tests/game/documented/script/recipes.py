@@ -2,7 +2,34 @@
 import os
 
 import playing
+from desktop import post, words
 from math3d import vector
+
+
+def together(every_frame, game3d, hero, camera, chest, door, ui, **names):
+    """The hero walks and jumps, and the camera follows. Then the player clicks the chest."""
+    import play
+    pressed, is_key_down = [], game3d.is_key_down
+    game3d.is_key_down = pressed.__contains__
+    pressed[:] = [ord("W")]
+    yield playing.until(lambda: hero.position.z > 0.5)
+    pressed[:] = [ord("A")]
+    yield playing.until(lambda: hero.rotation_matrix.forward.x < -0.5)
+    pressed[:] = [32]
+    yield playing.until(lambda: hero.position.y > 0.5)
+    del pressed[:]
+    yield playing.until(lambda: hero.position.y < 0.01 and abs(camera.position.y - 3) < 0.01)
+    game3d.is_key_down = is_key_down
+    x, y = camera.world_to_screen(hero.position + vector(0, 1, 0))[:2]
+    assert abs(x - 48) < 2 and 16 < y < 48, (x, y)
+    assert door.rotation_matrix.forward.x != 0 and os.path.exists("saved.json")
+    play.knock = playing.Wait()
+    ui.removeAllChildren()  # the button covers the small window
+    place = words(*map(int, camera.world_to_screen(chest.position)[:2]))
+    post((0x200, 0, place), (0x201, 1, place), (0x202, 0, place))
+    yield playing.until(lambda: play.knock.calls)
+    way = chest.position - hero.position
+    assert (hero.rotation_matrix.forward * way.length - way).length < 0.5, hero.rotation_matrix.forward
 
 
 def background(game3d, on_activated, on_deactivated, **names):
@@ -123,4 +150,5 @@ def brighter(brightness, stage, zidaruz, **names):
 OF_PAGES = {
     "how-do-i": (resized, background, new_meshes, drag, hard_models),
     "options-menu": (renderer, textures, brighter),
+    "together": (together,),
 }
