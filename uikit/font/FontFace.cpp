@@ -3,6 +3,7 @@
 #include "platform/Fonts.h"
 #include "uikit/base/Log.h"
 #include "uikit/file/FileUtils.h"
+#include "uikit/font/TextLayout.h"
 
 #include <filesystem>
 #include <ft2build.h>
@@ -19,7 +20,7 @@ using FacePtr = std::shared_ptr<FontFace>;
 struct OpenFaces {
     std::map<std::pair<std::string, int>, FacePtr> byFile;
     std::map<std::string, FacePtr> byFamily;
-    std::vector<FacePtr> fallbacks; // fonts found for a character; tried first for the next one
+    std::map<char16_t, FacePtr> byCharacter; // the system's choice; null if no font has it
     std::set<char16_t> nowhere;
 };
 OpenFaces g_faces;
@@ -118,11 +119,15 @@ FacePtr FontFace::openOrSubstitute(const std::string &name) {
 
 FacePtr FontFace::findWithCharacter(char16_t code) {
     if (g_faces.nowhere.contains(code)) return nullptr;
-    for (const FacePtr &face : g_faces.fallbacks)
-        if (face->hasCharacter(code)) return face;
-    const auto file = platform::FindFontWithCharacter(code);
-    const FacePtr face = file ? load(file->path, file->index, true) : nullptr;
-    if (face && !face->hasOnlySymbols() && face->hasCharacter(code)) return g_faces.fallbacks.emplace_back(face);
+    // Chinese, Japanese, and Korean texts have thousands of characters. So they share the font of one ideograph, and
+    // the system is asked only for characters that this font lacks.
+    for (const char16_t asked : {isCjk(code) ? u'一' : code, code}) {
+        const auto [entry, isNew] = g_faces.byCharacter.try_emplace(asked);
+        FacePtr &face = entry->second;
+        if (const auto file = isNew ? platform::FindFontWithCharacter(asked) : std::nullopt)
+            face = load(file->path, file->index, true);
+        if (face && !face->hasOnlySymbols() && face->hasCharacter(code)) return face;
+    }
     g_faces.nowhere.insert(code);
     return nullptr;
 }

@@ -10,14 +10,6 @@ bool isBlank(char16_t code) {
            (code >= 0x2000 && code <= 0x200B && code != 0x2007);
 }
 
-namespace {
-
-struct Line {
-    size_t begin, end;
-    float width;
-    bool isHyphenated = false; // the last cell is a visible soft hyphen
-};
-
 bool isCjk(char16_t code) {
     constexpr std::pair<char16_t, char16_t> kRanges[] = {
         {0x1100, 0x11FF}, // jamo
@@ -30,6 +22,14 @@ bool isCjk(char16_t code) {
     return code >= kRanges[0].first &&
            std::ranges::any_of(kRanges, [code](auto range) { return code >= range.first && code <= range.second; });
 }
+
+namespace {
+
+struct Line {
+    size_t begin, end;
+    float width;
+    bool isHyphenated = false; // the last cell is a visible soft hyphen
+};
 
 // A line may end at a blank, and next to a CJK character. It may not end after an opening mark, before a closing mark,
 // or between a number and its unit.

@@ -39,6 +39,8 @@ struct LetterPosition {
 
 // True for blanks at which a line may end, so not for the no-break spaces U+00A0 and U+2007.
 bool isBlank(char16_t code);
+// True for Chinese, Japanese, and Korean characters, and for their punctuation.
+bool isCjk(char16_t code);
 
 // Lines end at line feeds. A line that is full ends at a blank or soft hyphen, or next to a CJK character. A word is
 // divided elsewhere only if it is too wide for a whole line, if possible after a hyphen. Blanks at the end of a full

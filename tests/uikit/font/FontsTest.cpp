@@ -4,6 +4,7 @@
 #include "uikit/font/FontAtlas.h"
 #include "uikit/font/FontAtlasCache.h"
 #include "uikit/font/FontFNT.h"
+#include "uikit/font/FontFace.h"
 #include "uikit/font/TextLayout.h"
 #include "uikit/label/Label.h"
 #include "uikit/label/LabelRich.h"
@@ -107,6 +108,13 @@ TEST_F(Fonts, TrueTypeFontsAreFilesFamiliesOrTheDefault) {
     EXPECT_FALSE(FontFreeType::get("cut.ttf", 20) || FontFreeType::get("none.ttf", 20) ||
                  FontFreeType::get("No Such Family", 20));
     EXPECT_EQ(std::pair(logged("is broken"), logged("is missing")), std::pair(1l, 2l));
+}
+
+TEST_F(Fonts, AMissingLetterComesFromTheSameFontInEveryOrder) {
+    FontFace::purgeCachedData();
+    const auto ideographs = FontFace::findWithCharacter(u'中'); // this font has quotation marks, too
+    EXPECT_EQ(FontFace::findWithCharacter(u'“'), FontFace::open(""));
+    EXPECT_EQ(FontFace::findWithCharacter(u'。'), ideographs);
 }
 
 TEST_F(Fonts, BitmapFontsLoadLettersAndImages) {
