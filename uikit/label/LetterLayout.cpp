@@ -2,9 +2,21 @@
 
 #include "uikit/font/FontAtlas.h"
 
+#include <harfbuzz/hb.h>
+
 namespace cocos2d {
 
 using namespace RichDetail;
+
+namespace {
+
+// True for accents and vowel signs that are drawn above or below the letter before them.
+bool isMark(char16_t code) {
+    return hb_unicode_general_category(hb_unicode_funcs_get_default(), code) ==
+           HB_UNICODE_GENERAL_CATEGORY_NON_SPACING_MARK;
+}
+
+} // namespace
 
 void listLetters(const FontAtlas &atlas, std::u16string_view text, std::vector<LabelLetter> &letters) {
     const float scale = atlas.getScaleFactor();
@@ -65,7 +77,8 @@ Size placeLetters(std::span<LabelLetter> letters, std::span<Atom> atoms, const A
         letter.color = color;
         atom.isMissing = !letter.valid;
         atom.glyphOffset = letter.offset;
-        atom.size = {letter.advance != 0 ? letter.advance : lines.lineHeight / 2, letter.size.height + letter.offset.y};
+        const bool hasAdvance = letter.advance != 0 || isMark(atom.code);
+        atom.size = {hasAdvance ? letter.advance : lines.lineHeight / 2, letter.size.height + letter.offset.y};
     }
     const Extent extent = layOutForAtlas(atoms, lines);
     for (size_t i = 0; const Atom &atom : atoms)

@@ -432,6 +432,12 @@ TEST_F(Labels, MarkupInScaledFontsUsesLabelCoordinates) {
     EXPECT_EQ(listRects().back(), Rect(38, -0.5f, 6, 4));
 }
 
+TEST_F(Labels, MarkupKeepsAccentsAboveTheirLetters) {
+    Label *label = showSans("e\u0301H"), *plain = showSans("eH");
+    for (Label *each : {label, plain}) each->setRichMode(true);
+    EXPECT_EQ(label->getContentSize(), plain->getContentSize());
+}
+
 TEST_F(Labels, EmotesAreAnimatedAndVariantsPause) {
     Label *label = showBlocks("#7#7_2#7_9#8");
     label->setRichMode(true);
