@@ -129,6 +129,9 @@ FacePtr FontFace::findWithCharacter(char16_t code) {
         if (face && !face->hasOnlySymbols() && face->hasCharacter(code)) return face;
     }
     g_faces.nowhere.insert(code);
+    if (code < 0xD800 || code > 0xDFFF) // not half of a character beyond U+FFFF, which labels never show
+        logWithLevel(kLogNotice, "cocos2d: the character U+%04X is not shown: add a font that has it to the game",
+                     code); // no warning, because players can type anything in a chat
     return nullptr;
 }
 

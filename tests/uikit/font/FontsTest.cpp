@@ -117,6 +117,11 @@ TEST_F(Fonts, AMissingLetterComesFromTheSameFontInEveryOrder) {
     EXPECT_EQ(FontFace::findWithCharacter(u'。'), ideographs);
 }
 
+TEST_F(Fonts, LogsEachCharacterThatNoFontHas) {
+    for (const char *text : {"ก", "กข", "😀"}) Device::getTextureDataForText(text, {kSans, 20});
+    EXPECT_EQ(logged("is not shown: add a font"), 2);
+}
+
 TEST_F(Fonts, BitmapFontsLoadLettersAndImages) {
     const RefPtr atlas = FontAtlasCache::getFontAtlasFNT(kBlocks);
     ASSERT_TRUE(atlas);
