@@ -66,8 +66,8 @@ constexpr PyMethodDef kFunctions[] = {
                                          "Returns the text in the clipboard, or an empty string if there is none."),
     Function<AddFontResource>("add_font_resource",
                               "add_font_resource(path) -> bool\n"
-                              "Adds a font file, so that its fonts can be used by their names. Returns False if the "
-                              "file has no font, or if its fonts are already there."),
+                              "Adds a font file, so that render.create_font can use its fonts by their names. Returns "
+                              "False if the file has no font, or if its fonts are already there."),
 };
 
 } // namespace

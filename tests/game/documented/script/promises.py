@@ -622,6 +622,13 @@ def cards(cc, ui, hand, table, card, **names):
         yield playing.look()  # the lists are laid out
 
 
+def languages(translate, prepare_text, **names):
+    """Names can come from the engine or from a file. Hebrew texts begin at the top, and their numbers are not reversed."""
+    assert translate("hello", "J\xc3\xb6rg") == translate("hello", u"J\xf6rg")
+    lines = prepare_text(u"\u05d0\u05d1 12 \u05d2", "DejaVu Sans", 16, 50)
+    assert lines == u"12 \u05d1\u05d0\n\u05d2", lines
+
+
 def typewriter(ui, tale, letters, **names):
     leave_only(ui, tale)
     tale.setPosition(48, 32)
@@ -739,6 +746,7 @@ OF_PAGES = {
     "settings": (archives,),
     "shaders": (shader,),
     "tracks": (cutscene,),
+    "translate": (languages,),
     "ui-text": (typewriter,),
     "video": (film,),
     "widgets": (clicks, grey, cards, whole_words),
