@@ -59,8 +59,8 @@ void AddMenu(Assets &assets) {
                        kCream = 0xFFFFF2D8;
     assets["menu/panel.png"] = Paint(30, 30, {{{15, 15}, {15, 15}, 10, kNight}});
     // A row with a switch at its right end.
-    assets["menu/off.png"] = Paint(148, 24, {{{128, 12}, {14, 7}, 7, kDusk}, {{121, 12}, {5, 5}, 5, 0xFFB8ACB4}});
-    assets["menu/on.png"] = Paint(148, 24, {{{128, 12}, {14, 7}, 7, kGold}, {{135, 12}, {5, 5}, 5, kCream}});
+    assets["menu/off.png"] = Paint(160, 24, {{{140, 12}, {14, 7}, 7, kDusk}, {{133, 12}, {5, 5}, 5, 0xFFB8ACB4}});
+    assets["menu/on.png"] = Paint(160, 24, {{{140, 12}, {14, 7}, 7, kGold}, {{147, 12}, {5, 5}, 5, kCream}});
     assets["menu/button.png"] = Paint(24, 24, {{{12, 12}, {12, 12}, 7, kDusk}});
     assets["menu/pressed.png"] = Paint(24, 24, {{{12, 12}, {12, 12}, 7, kAmber}});
     assets["menu/look.dds"] = PaintLook();

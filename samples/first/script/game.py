@@ -8,7 +8,7 @@ import valley
 import view
 
 # Values of `message` in on_mouse_msg and on_key_msg.
-BUTTON_DOWN, KEY_DOWN = 1, 4
+BUTTON_DOWN, KEY_UP = 1, 5
 
 # Key codes. Letters and digits have the code of the upper-case character, such as ord("M").
 ESCAPE = 27
@@ -17,7 +17,7 @@ mouse = 0, 0
 
 
 def on_key_msg(message, key):
-    if message != KEY_DOWN:
+    if message != KEY_UP:  # while a key is held down, the client reports its press again and again
         return
     if key == ord("M"):
         menu.show_or_hide()

@@ -1,4 +1,5 @@
 # 7. The menu. Its layout is in res/menu/menu.json. A check box has the name of the post-process stage that it switches.
+# The texts are created at twice their size and shown with a scale of 0.5, so that they are sharp on 4K screens, too.
 import game3d
 import render
 

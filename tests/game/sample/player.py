@@ -120,4 +120,4 @@ def play():
     for step in begin():
         yield
     print("The valley is there again.")
-    desktop.post((KEY_DOWN, ESCAPE, 0))
+    desktop.post((KEY_UP, ESCAPE, 0))
