@@ -62,6 +62,7 @@ inline constexpr int Minus = 189;
 inline constexpr int Period = 190;
 inline constexpr int Slash = 191;
 inline constexpr int Backquote = 192;
+inline constexpr int International = 193; // for keyboards with one key more than an American one
 inline constexpr int LeftBracket = 219;
 inline constexpr int Backslash = 220;
 inline constexpr int RightBracket = 221;

@@ -115,6 +115,27 @@ int32_t AmericanPrint(SDL_Scancode scancode) {
     return index >= 0 && index < static_cast<int>(signs.size()) ? signs[static_cast<size_t>(index)] : 0;
 }
 
+// True for the keys of letters if the layout has no Latin ones. They are as on an American keyboard, even if the layout
+// has a sign there, as Hebrew ones have.
+bool IsForeignLetter(SDL_Scancode code) {
+    return code >= SDL_SCANCODE_A && code <= SDL_SCANCODE_Z && !SDL_GetScancodeFromKey('a');
+}
+
+// Returns the virtual key of a key whose own character has none. It is the one that an American keyboard has in the
+// same place. If the layout has that on another key, it is the one from the place of the other key, and so on. So no
+// two keys are the same.
+int PlaceKey(SDL_Scancode code) {
+    constexpr int kMaxSteps = 50; // only reached if the layout has changed since the event
+    int32_t character = AmericanPrint(code);
+    for (int step = 0; step < kMaxSteps; ++step) {
+        const SDL_Scancode other = SDL_GetScancodeFromKey(character);
+        if (other == SDL_SCANCODE_INTERNATIONAL1) return key::International;
+        if (!AmericanPrint(other) || IsForeignLetter(other)) break;
+        character = AmericanPrint(other);
+    }
+    return PrintedKey(character);
+}
+
 } // namespace
 
 int VirtualKeyOf(const SDL_Keysym &pressed) {
@@ -124,8 +145,15 @@ int VirtualKeyOf(const SDL_Keysym &pressed) {
     if (code >= SDL_SCANCODE_F1 && code <= SDL_SCANCODE_F12) return key::F1 + (code - SDL_SCANCODE_F1);
     if (code >= SDL_SCANCODE_F13 && code <= SDL_SCANCODE_F24) return key::F1 + 12 + (code - SDL_SCANCODE_F13);
     if (code >= SDL_SCANCODE_KP_1 && code <= SDL_SCANCODE_KP_PERIOD) return PadKey(pressed);
+    if (IsForeignLetter(code)) return PrintedKey(AmericanPrint(code));
+    // Turkish keyboards have an I without a dot where others have their I, and another one with a dot.
+    constexpr SDL_Keycode kDotlessI = 0x131;
+    if (SDL_GetKeyFromScancode(SDL_SCANCODE_I) == kDotlessI) {
+        if (code == SDL_SCANCODE_I) return 'I';
+        if (pressed.sym == 'i') return key::Quote;
+    }
     int printed = PrintedKey(pressed.sym);
-    return printed ? printed : PrintedKey(AmericanPrint(code));
+    return printed ? printed : PlaceKey(code);
 }
 
 intptr_t GetKeyVariantBits(const SDL_Keysym &pressed) {

@@ -262,6 +262,14 @@ TEST_F(DesktopTest, AReleaseHasTheKeyCodeOfItsPress) {
     EXPECT_TRUE(Receives("setxkbmap us && xdotool key y", {"key down 89 0 0"}));
 }
 
+TEST_F(DesktopTest, KeysDifferOnEveryLayout) {
+    EXPECT_TRUE(Receives("setxkbmap se && xdotool key plus minus", {"key down 191 0 0", "key down 189 0 0"}));
+    EXPECT_TRUE(Receives("setxkbmap br && xdotool key ccedilla semicolon", {"key down 193 0 0", "key down 186 0 0"}));
+    EXPECT_TRUE(Receives("setxkbmap tr && xdotool key idotless i", {"key down 73 0 0", "key down 222 0 0"}));
+    EXPECT_TRUE(Receives("setxkbmap il && xdotool key apostrophe", {"key down 87 0 0"}));
+    EXPECT_TRUE(Receives("setxkbmap us && xdotool key minus", {"key down 189 0 0"}));
+}
+
 TEST_F(DesktopTest, RestoresHeldKeysWhenTheFocusReturns) {
     const std::string window = "xdotool search --name Game ";
     EXPECT_TRUE(Receives("xdotool keydown w keydown a keydown shift", {"key down 65 0 0", "key down 16 1 0"}));
