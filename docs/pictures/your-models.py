@@ -6,7 +6,7 @@ from init import label, look, on_ground, run, take, wait
 def model():
     """The page's banner in half a pass of its animation, with the names of its bones."""
     sun.direction = vector(-0.7, -0.8, 0.8)
-    for words in "def floats", "triangles = ", 'write("banner.gis"', 'write("banner.ags"', 'write("banner.tga"', "banner = ":
+    for words in "def at_height", "triangles = 0", 'write("banner.gis"', 'write("banner.ags"', 'write("banner.tga"', "banner = ":
         run(words)
     banner.position = on_ground(-1.3, 0, 4.6)
     look((-1.3, 1.6, -0.8), (-1.3, 1.05, 4.6), 47)

@@ -9,6 +9,7 @@ import sys
 import zipfile
 
 sys.path.insert(0, "script")
+import exporting
 import packing
 
 ROOT = os.path.normpath(os.environ["SUPPORT"] + "/../..")
@@ -94,6 +95,11 @@ os.rename("games/your-land/land.py", "script/land.py")
 def examples(pattern):
     return [read(path).replace("example.org", "127.0.0.1:9") for path in sorted(glob.glob("examples/" + pattern))]
 
+
+# The character that a reader converts
+exporting.export("games/your-models/knight.glb")
+command, = examples("your-models_*.sh")
+subprocess.check_call(command.replace("~/firstgame", os.getcwd()), shell=True, cwd="games/your-models")
 
 # kivo.xml, and archives where the loaders look for them
 systems, loaders = examples("settings_*.xml")

@@ -299,6 +299,24 @@ def resting(world, scene, **names):
     assert heights == [3, 3, 1], heights
 
 
+def same_as_before(hero, knight, stage, view, world, **names):
+    """The knight is the hero, who has been exported as glTF and converted."""
+    stage.ambient_color = 0xffffffff
+    view.set_placement(vector(90, 0.9, -2.5), vector(0, 0, 1), vector(0, 1, 0))
+    pictures = []
+    for model in hero, knight:
+        model.remove_from_parent()
+        stage.add_object(model)
+        model.position, model.rotation_matrix = vector(90, 0, 0), matrix.make_rotation_y(2)
+        assert model.play_animation("run", 0, world.TRANSIT_TYPE_CROSS, 200, world.LOOP_FLAG_LOOP, 0.0001)
+        yield
+        seen = yield playing.look()
+        pictures.append(seen)
+        model.visible = False
+    before, after = pictures
+    assert len(set(before.pixels)) > 20 and len(differing(before, after)) < 10, len(differing(before, after))
+
+
 def solid(scene, collision, banner, **names):
     collision.col_object(collision.MESH, banner)
 
@@ -751,5 +769,5 @@ OF_PAGES = {
     "video": (film,),
     "widgets": (clicks, grey, cards, whole_words),
     "world2d": (moving_things, last_keys, ropes, hills),
-    "your-models": (banner, banner_creaks_and_glides, resting, solid, calm_in_the_distance, dense_in_the_distance),
+    "your-models": (same_as_before, banner, banner_creaks_and_glides, resting, solid, calm_in_the_distance, dense_in_the_distance),
 }

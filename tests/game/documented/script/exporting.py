@@ -1,0 +1,111 @@
+"""Exports the sample's hero as 3D editors do: as a .glb file with a skeleton, animations, and a texture."""
+import json
+from struct import calcsize, pack, unpack_from
+
+SIGNS = (("translation", (-1, 1, 1)), ("rotation", (1, -1, -1, 1)), ("scale", (1, 1, 1)))  # x points the other way
+
+
+class Reader(object):
+    def __init__(self, path, position):
+        with open(path, "rb") as file:
+            self.data = file.read()
+        self.position = position
+
+    def rows(self, form, count):
+        start, size = self.position, calcsize("<" + form)
+        self.position += size * count
+        return [unpack_from("<" + form, self.data, start + size * i) for i in range(count)]
+
+    def number(self, form):
+        return self.rows(form, 1)[0][0]
+
+    def names(self, count):
+        return [name.rstrip("\0") for name, in self.rows("32s", count)]
+
+
+class Gltf(object):
+    def __init__(self):
+        self.chunks = []
+        self.items = {"asset": {"version": "2.0"}, "accessors": [], "bufferViews": [], "animations": []}
+
+    def add_bytes(self, data):
+        self.items["bufferViews"].append({"buffer": 0, "byteOffset": sum(map(len, self.chunks)), "byteLength": len(data)})
+        self.chunks.append(data)
+        return len(self.chunks) - 1
+
+    def add_rows(self, form, rows):
+        view, length = self.add_bytes("".join(pack("<" + form, *row) for row in rows)), len(rows[0])
+        self.items["accessors"].append({
+            "bufferView": view, "count": len(rows), "componentType": {"B": 5121, "H": 5123, "f": 5126}[form[-1]],
+            "type": {1: "SCALAR", 16: "MAT4"}.get(length, "VEC%d" % length)})
+        return len(self.items["accessors"]) - 1
+
+    def save(self, path):
+        data = "".join(self.chunks)
+        self.items["buffers"] = [{"byteLength": len(data)}]
+        text = json.dumps(self.items)
+        text += " " * (-len(text) % 4)
+        with open(path, "wb") as file:
+            file.write(pack("<4s3I4s", "glTF", 2, 28 + len(text) + len(data), len(text), "JSON") + text)
+            file.write(pack("<I4s", len(data), "BIN") + data)
+
+
+def add_hero(gltf):
+    """Returns the names of the bones, which are the first nodes. In the hero's mesh, no bone is turned."""
+    mesh = Reader("res/hero/hero.mesh", 12)
+    count = mesh.number("H")
+    parents, names = [parent for parent, in mesh.rows("B", count)], mesh.names(count)
+    mesh.position += 1
+    places = [(-row[12], row[13], row[14]) for row in mesh.rows("16f", count)] + [(0, 0, 0)]
+    mesh.position += 5
+    vertices, triangles = mesh.rows("2I2B", 1)[0][:2]
+    mesh.position += 10
+    points, normals = [[(-x, y, z) for x, y, z in mesh.rows("3f", vertices)] for _ in range(2)]
+    mesh.position += 2 + 12 * vertices  # tangents
+    corners = [(i,) for a, b, c in mesh.rows("3H", triangles) for i in (a, c, b)]
+    uvs = mesh.rows("2f", vertices)
+    bones = [[bone % 255 for bone in row] for row in mesh.rows("4B", vertices)]
+    attributes = {"POSITION": gltf.add_rows("3f", points), "NORMAL": gltf.add_rows("3f", normals),
+                  "TEXCOORD_0": gltf.add_rows("2f", uvs), "JOINTS_0": gltf.add_rows("4B", bones),
+                  "WEIGHTS_0": gltf.add_rows("4f", mesh.rows("4f", vertices))}
+    inverses = [(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, -x, -y, -z, 1) for x, y, z in places[:count]]
+    nodes = [{"name": name, "children": [child for child in range(count) if parents[child] == bone],
+              "translation": [a - b for a, b in zip(places[bone], places[min(parents[bone], count)])]}
+             for bone, name in enumerate(names)]
+    with open("res/camp/dyes.dds", "rb") as image:
+        gltf.items["images"] = [{"bufferView": gltf.add_bytes(image.read())}]
+    gltf.items.update(
+        scenes=[{"nodes": [0, count]}], nodes=nodes + [{"mesh": 0, "skin": 0}],
+        skins=[{"joints": range(count), "inverseBindMatrices": gltf.add_rows("16f", inverses)}],
+        meshes=[{"primitives": [{"material": 0, "indices": gltf.add_rows("H", corners), "attributes": attributes}]}],
+        materials=[{"pbrMetallicRoughness": {"baseColorTexture": {"index": 0}}}], textures=[{"source": 0}])
+    return names
+
+
+def add_animations(gltf, names):
+    file = Reader("res/hero/hero.gis", 8)
+    count = file.number("H")
+    file.position += 8
+    for _ in range(count):
+        animation = {"name": file.names(2)[0], "samplers": [], "channels": []}
+        moved = file.names(file.number("H"))
+        file.position += 14
+        times = [(time / 1000,) for time, in file.rows("f", file.number("H"))]
+        keys = gltf.add_rows("f", times)
+        for bone in moved:
+            flags, = file.rows("4B", 1)
+            for flag, (path, signs) in zip(flags, SIGNS):
+                form = "%df" % len(signs)
+                rows = file.rows(form, len(times)) if flag else file.rows(form, 1) * len(times)
+                rows = [[sign * number for sign, number in zip(signs, row)] for row in rows]
+                animation["channels"].append({"sampler": len(animation["samplers"]),
+                                              "target": {"node": names.index(bone), "path": path}})
+                animation["samplers"].append({"input": keys, "output": gltf.add_rows(form, rows)})
+        file.position += 1
+        gltf.items["animations"].append(animation)
+
+
+def export(path):
+    gltf = Gltf()
+    add_animations(gltf, add_hero(gltf))
+    gltf.save(path)
