@@ -144,6 +144,7 @@ void Material::UpdateSeparateAlphaTex() {
 
 bool Material::SetTexture(const char *parameter, ITexture *texture) {
     if (!table_) return false;
+    if (features_.mipmaps) texture = ChooseLevels(parameter, texture);
     const bool isSet = table_->SetTexture(parameter, texture);
     UpdateSeparateAlphaTex();
     return isSet;

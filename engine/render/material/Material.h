@@ -36,6 +36,10 @@ public:
     bool SetTechnique(ITechnique *technique, const IParamTable *table) override;
     bool SetTechniqueByName(int32_t kind, const char *name) override;
     void UpdateTechniqueForMacros() override;
+    // Tex0 gets all mip levels, however the texture was loaded. Others may be lookup tables, and stay as they are.
+    static ITexture *ChooseLevels(ParamKey parameter, ITexture *texture) {
+        return texture && parameter.name == "Tex0" ? &texture->WithAllLevels() : texture;
+    }
     bool SetTexture(const char *parameter, ITexture *texture) override;
     bool SetTextureFile(const char *parameter, const char *file) override;
     ITexture *GetTexture(const char *parameter) const override;

@@ -135,7 +135,9 @@ bool MaterialController::SetVector4Array(const char *name, std::span<const float
     return SetFloats(name, Vector4Array, values);
 }
 
-bool MaterialController::SetTexture(const char *name, ITexture *texture) { return SetTextureValue(name, texture); }
+bool MaterialController::SetTexture(const char *name, ITexture *texture) {
+    return SetTextureValue(name, group_.IsMipmapEnabled() ? Material::ChooseLevels(name, texture) : texture);
+}
 
 bool MaterialController::SetTextureBySemantic(ShaderSemantic semantic, ITexture *texture) {
     return SetTextureValue(semantic, texture);

@@ -35,6 +35,7 @@ enum class TextureKind : int32_t {
 enum class TextureUsage : int32_t { Plain = 0, RenderTarget = 1, Static = 3, LastStatic = 6 };
 
 inline constexpr int32_t kAllMipLevels = -1;
+inline constexpr int32_t kHiddenMipLevels = 0;
 
 // What a caller wants. Requests for the same name share a texture, unless they differ in more than `mipLevels`.
 struct TextureRequest {
@@ -43,8 +44,8 @@ struct TextureRequest {
     int32_t height = 0;
     TextureUsage usage = TextureUsage::Static;
     // With kAllMipLevels, smaller levels are generated if the file has none, so that the texture does not flicker in
-    // the distance. With 1, the picture stays sharp, whatever others request. Levels from the file itself are used in
-    // any case.
+    // the distance. With 1, the picture stays sharp, whatever others request. With kHiddenMipLevels too, but then
+    // WithAllLevels need not read the file again. Levels from the file itself are used in any case.
     int32_t mipLevels = kAllMipLevels;
     TextureKind kind = TextureKind::Unknown;
 };
@@ -105,6 +106,9 @@ public:
     bool HasDeviceTexture() const { return GetDeviceTexture() != nullptr; }
     // The texture that a clip is cut from, or that a sprite currently shows. Null if the sprite's frame has no picture.
     virtual TextureBase *GetTextureBase() = 0;
+    // Returns the texture with all mip levels, for surfaces that may be far away. If it was requested with a single
+    // level, this reads the file again.
+    virtual ITexture &WithAllLevels() { return *this; }
     // Sets the number of the frame in which the texture was last drawn.
     virtual void SetFrameMark(int32_t frame) = 0;
 

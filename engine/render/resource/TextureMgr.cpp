@@ -119,11 +119,9 @@ TexturePtr TextureMgr::CreateFileTexture(const char *name, const TextureRequest 
 
     TexturePtr texture = FindOrAdd(path, request);
     TextureBase &base = *texture->GetTextureBase();
-    const bool allLevels = request.mipLevels == kAllMipLevels;
-    if (allLevels)
-        base.RequestAllLevels();
-    else
-        texture = Hold(&base.GetTopLevelTexture());
+    const bool allLevels = request.mipLevels == kAllMipLevels || request.mipLevels == kHiddenMipLevels;
+    if (allLevels) base.RequestAllLevels();
+    if (request.mipLevels != kAllMipLevels) texture = Hold(&base.GetTopLevelTexture());
     const bool isComplete = base.IsReady() && !(allLevels && base.AreLevelsMissing());
     if (task && priority != common::AsyncPriority::None && !isComplete) {
         *task = new TextureAsyncData(base, priority);

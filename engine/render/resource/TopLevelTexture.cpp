@@ -14,4 +14,11 @@ std::shared_ptr<rm::KVResource> TopLevelTexture::GetDeviceTexture() const { retu
 
 std::shared_ptr<rm::KVResource> TopLevelTexture::GetAlphaDeviceTexture() const { return base_.GetAlphaTopLevel(); }
 
+ITexture &TopLevelTexture::WithAllLevels() {
+    TextureBase &base = *GetTextureBase();
+    base.RequestAllLevels();
+    base.AddLevels();
+    return base;
+}
+
 } // namespace kivo::render

@@ -21,6 +21,7 @@ public:
     int32_t GetSurfaceMipLevels() const override;
     std::shared_ptr<rm::KVResource> GetDeviceTexture() const override;
     std::shared_ptr<rm::KVResource> GetAlphaDeviceTexture() const override;
+    ITexture &WithAllLevels() override;
 
     bool CanLock() const override { return texture_.CanLock(); }
     bool Lock(LockedPixels &out, bool read, int32_t level, int32_t face, const math3d::IntRect *rect) override {

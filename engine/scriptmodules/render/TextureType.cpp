@@ -29,8 +29,9 @@ void Create(Texture &self, const char *file, Opt<bool> /*renderTarget*/, Opt<boo
             Opt<bool> /*loadAllLevels*/, Opt<Ref> provider) {
     utils::ScopedMemMonitor monitor("Create texture \"%s\"", file);
     const auto priority = std::min(AsyncPriority(asyncPriority.value), AsyncPriority::High);
-    const TextureRequest request{
-        .format = image::PixelFormatFromId(format), .mipLevels = useMipmap ? kAllMipLevels : 1, .kind = kind};
+    const TextureRequest request{.format = image::PixelFormatFromId(format),
+                                 .mipLevels = useMipmap ? kAllMipLevels : kHiddenMipLevels,
+                                 .kind = kind};
     common::AsyncData *task = nullptr;
     TexturePtr texture;
     if (provider.value)
@@ -283,8 +284,9 @@ void AddTextureType(PyObject *module) {
                 "data_provider = None)\n"
                 "An image on the graphics card. With a priority, it is loaded beside the game, and then "
                 "async_callback(texture[, async_data]) is called. use_mipmap adds smaller levels, so that the texture "
-                "does not flicker where it is small. With a dyntex.data_provider, it shows a video. render_target, "
-                "filter_type, and is_full_load_mipmap have no effect.",
+                "does not flicker where it is small. Models, decals, and shapes add them by themselves. With a "
+                "dyntex.data_provider, it shows a video. render_target, filter_type, and is_full_load_mipmap have no "
+                "effect.",
          .methods = kMethods,
          .attributes = kAttributes,
          .init = Init<Create, "file_name", "render_target", "use_mipmap", "type", "async_priority", "async_callback",

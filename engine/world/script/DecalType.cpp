@@ -78,7 +78,7 @@ constexpr Attributes<PyDecal> kAttributes = {
 // --- Scenes and the module
 
 IDecalObject *CreateDecal(IScene &scene, PyObject *texture) {
-    return scene.CreateDecal(&ReadValue<render::ITexture>(texture, "a render.texture is required!"));
+    return scene.CreateDecal(&ReadValue<render::ITexture>(texture, "a render.texture is required!").WithAllLevels());
 }
 
 constexpr Methods<PyScene> kSceneMethods = {

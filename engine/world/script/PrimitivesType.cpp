@@ -193,7 +193,8 @@ void SetVertex(Self<PyPrimitives> self, Arguments arguments) {
 }
 
 void SetTexture(IPrimObject &self, int32_t stage, PyObject *texture) {
-    self.SetTexture(uint32_t(stage), &ReadValue<render::ITexture>(texture, "a render.texture is required!"));
+    render::ITexture &picture = ReadValue<render::ITexture>(texture, "a render.texture is required!");
+    self.SetTexture(uint32_t(stage), stage == 0 ? &picture.WithAllLevels() : &picture); // others may be lookup tables
 }
 void SetTechnique(IPrimObject &self, PyObject *technique) {
     self.SetTechnique(&ReadValue<render::ITechnique>(technique, "a render.technique is required!"));

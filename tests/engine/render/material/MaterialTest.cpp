@@ -276,6 +276,9 @@ TEST_F(MaterialTest, TheEffectDecidesAboutMipmaps) {
         EXPECT_EQ(material->GetTexture("Tex0")->GetSurfaceMipLevels(), levels) << "the effect's own";
         material->SetTextureFile("Tex0", "b.png");
         EXPECT_EQ(material->GetTexture("Tex0")->GetSurfaceMipLevels(), levels) << "a script's";
+        const TexturePtr flat = TextureMgr::Instance().CreateTexture("b.png", {.mipLevels = 1});
+        material->SetTexture("Tex0", flat.get());
+        EXPECT_EQ(material->GetTexture("Tex0")->GetSurfaceMipLevels(), levels) << "a script's, loaded without mipmaps";
         const auto loaded = Load(MaterialFile{.technique = technique, .values = {{"Tex0", "b.png"}}}.Text());
         EXPECT_EQ(loaded->GetTexture("Tex0")->GetSurfaceMipLevels(), levels) << "a file's";
         const MaterialGroupPtr model = MaterialGroup::Create();
@@ -284,6 +287,10 @@ TEST_F(MaterialTest, TheEffectDecidesAboutMipmaps) {
         model->GetController(1)->SetTextureByPath("Tex0", "b.png");
         const ParamValue *value = model->GetController(1)->FindParam("Tex0");
         EXPECT_EQ(value->GetTexture()->GetSurfaceMipLevels(), levels) << "a script's for a whole model";
+        model->GetController(1)->SetTexture("Tex0", flat.get());
+        EXPECT_EQ(value->GetTexture()->GetSurfaceMipLevels(), levels) << "the same, loaded without mipmaps";
+        model->GetController(1)->SetTexture("Table", flat.get());
+        EXPECT_EQ(model->GetController(1)->FindParam("Table")->GetTexture(), flat.get());
     }
 }
 

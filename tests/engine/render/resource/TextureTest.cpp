@@ -341,6 +341,15 @@ TEST_F(TextureTest, RequestsWithDifferentLevelsShareOneTexture) {
     EXPECT_EQ(files.opened, opened) << "nothing is left to make";
 }
 
+TEST_F(TextureTest, SurfacesShowHiddenLevels) {
+    files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
+    const TexturePtr flat = mgr.CreateTexture("a.png", {.mipLevels = kHiddenMipLevels});
+    const int opened = files.opened;
+    EXPECT_EQ(flat->WithAllLevels().GetSurfaceMipLevels(), 3);
+    EXPECT_EQ(flat->GetSurfaceMipLevels(), 1);
+    EXPECT_EQ(files.opened, opened);
+}
+
 TEST_F(TextureTest, WritesAffectAllLevels) {
     files.WritePicture("a.png", "rrrr rrrr rrrr rrrr");
     auto paint = [](const TexturePtr &texture, int color) {
