@@ -41,6 +41,9 @@ void Create(PyPrimitives &self, PyObject *place, Opt<uint8_t>) {
     self.Bind(*object);
 }
 
+// For vertices with a texture, if the script has set no color. The texture is multiplied with it.
+constexpr uint32_t kTextureColor = 0xffffffff;
+
 // --- Reading vertices. None of this runs script code, so the lists do not change meanwhile
 
 struct Vertex {
@@ -71,8 +74,10 @@ bool ReadVertex(PyObject *value, PyObject *shared, Vertex &out) {
         rest = rest.subspan(3);
     }
     if (rest.size() > 3) return out = {}, false;
-    if (PyObject *color = rest.size() % 2 ? rest[0] : shared) out.color = ReadColor(color);
+    PyObject *color = rest.size() % 2 ? rest[0] : shared;
+    if (color) out.color = ReadColor(color);
     if (rest.size() < 2) return false;
+    if (!color && !out.color) out.color = kTextureColor;
     out.u = ReadNumber(rest[rest.size() - 2]);
     out.v = ReadNumber(rest.back());
     return true;
@@ -174,6 +179,7 @@ void SetVertex(Self<PyPrimitives> self, Arguments arguments) {
         break;
     case 6:
         arguments.Parse("Ifffff", &index, &x, &y, &z, &u, &v);
+        if (!color) color = kTextureColor;
         break;
     case 7:
         arguments.Parse("IfffIff", &index, &x, &y, &z, &color, &u, &v);
@@ -229,7 +235,8 @@ constexpr Methods<PyPrimitives> kMethods = {
                                           "Draws the shape with your own shader."),
     Method<[](Self<PyPrimitives> self, uint32_t color) { self.Held().color = color; }>(
         "set_color", "set_color(color)\n"
-                     "Sets the color of new vertices that have none, as 0xAARRGGBB. At first it is black."),
+                     "Sets the color of new vertices that have none, as 0xAARRGGBB. At first it is black, or white if "
+                     "the vertex has texture coordinates."),
     Method<[](IPrimObject &self) { self.Draw(); }>(
         "render", "render()\n"
                   "Draws the shape once more in this frame. Call it from render.post_world_render."),

@@ -5,7 +5,7 @@ import render
 from math3d import vector
 from playing import show
 
-RED, GREEN, BLUE, WHITE = 0xffff0000, 0xff00ff00, 0xff0000ff, 0xffffffff
+RED, GREEN, BLUE = 0xffff0000, 0xff00ff00, 0xff0000ff
 
 
 def init(argument):
@@ -55,13 +55,12 @@ def pixels():
         data[index] = (RED, BLUE)[index % 2]
     chess.flush_data(data)
     shape = world.primitives(scene)
-    shape.set_color(WHITE)
     shape.transformed = True
     shape.create_poly4([((40, 20, 0, 0, 0), (63, 20, 0, 1, 0), (63, 43, 0, 1, 1), (40, 43, 0, 0, 1))])
     shape.set_texture(0, chess)
     for again in False, True:
         if again:
-            shape.set_vert(0, 40, 20, 0, WHITE, 0, 0)
+            shape.set_vert(0, 40, 20, 0, 0, 0)
         seen = yield playing.look()
         wrong = [(x, y) for y in range(23) for x in range(23) if seen.at(40 + x, 20 + y) != (RED, BLUE)[(x + y) % 2] & 0xffffff]
         assert not wrong and seen.box() == (40, 20, 63, 43), (len(wrong), seen.box())
