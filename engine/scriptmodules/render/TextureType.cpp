@@ -54,7 +54,8 @@ Ref CreateEmpty(int width, int height, int format, Opt<bool> isTarget, Opt<int, 
     const TextureUsage usage = isTarget ? TextureUsage::RenderTarget : TextureUsage::Plain;
     // A texture that a script reads and writes has exactly the format that the script names, on every device.
     const image::PixelFormat pixels = isTarget ? ToColorFormat(format) : image::PixelFormatFromId(format);
-    return MakeValue(Renderer().CreateEmptyTexture("py", {pixels, width, height, usage, mipLevels}).get());
+    const int levels = mipLevels > 1 ? kAllMipLevels : mipLevels.value; // a texture has one level or all
+    return MakeValue(Renderer().CreateEmptyTexture("py", {pixels, width, height, usage, levels}).get());
 }
 
 Ref CreateNormalMap(int seed, float frequency, int width, int height, Opt<bool>, Opt<int>) {
@@ -105,9 +106,12 @@ void FlushData(Self<Texture> self, PyObject *array) {
     if (bytes.size() != ScopedPixels(*self, true).GetByteCount())
         Raise(PyExc_ValueError, "the array has changed its length!");
     if (!self.Held().arePixelsReadOnly) {
-        const ScopedPixels pixels(*self, false);
-        for (int32_t y = 0; y < pixels.height; ++y)
-            std::memcpy(pixels.GetRow(y), &bytes[size_t(y) * pixels.GetRowSize()], pixels.GetRowSize());
+        {
+            const ScopedPixels pixels(*self, false);
+            for (int32_t y = 0; y < pixels.height; ++y)
+                std::memcpy(pixels.GetRow(y), &bytes[size_t(y) * pixels.GetRowSize()], pixels.GetRowSize());
+        }
+        self->GenerateMipmap(); // or the texture would still have its old colors in the distance
     }
     EmptyArray(array);
     self.Held().pixels = {};
@@ -172,7 +176,7 @@ constexpr Methods<Texture> kMethods = {
         "create_empty",
         "texture.create_empty(width, height, format, render_target = False, mip_levels = 1) -> texture\n"
         "Makes a texture to paint on. The format is a PIXEL_FMT_ constant. For create_render_target, render_target "
-        "must be True."),
+        "must be True. With mip_levels = -1, it has smaller levels, so that it does not flicker in the distance."),
     StaticMethod<CreateNormalMap>(
         "create_normalmap",
         "texture.create_normalmap(seed, frequency, width, height, render_target = False, mip_levels = 1) -> texture\n"

@@ -54,7 +54,7 @@ def scenario():
 
 def new_target():
     """Creates a texture with mip levels, because some objects that show it are small."""
-    texture = render.texture.create_empty(WIDTH, HEIGHT, render.PIXEL_FMT_X8R8G8B8, True, -1)
+    texture = render.texture.create_empty(WIDTH, HEIGHT, render.PIXEL_FMT_X8R8G8B8, True, 9)
     return texture, render.create_render_target(texture)
 
 
