@@ -7,10 +7,10 @@ namespace {
 constexpr Vector3 kZenith = {0.24f, 0.45f, 0.74f}, kMiddle = {0.62f, 0.74f, 0.84f}, kHorizon = {0.93f, 0.79f, 0.65f};
 constexpr Vector3 kGlow = {1, 0.68f, 0.36f};
 
-// The inside of a sphere: blue at the top, warm at the horizon and even more around the sun, with sunlit clouds.
+// A panorama: blue at the top, warm at the horizon and even more around the sun, with sunlit clouds.
 Vector3 GetSky(float u, float v) {
     const float up = std::cos(kTurn / 2 * v), around = std::sin(kTurn / 2 * v);
-    const Vector3 direction = {around * std::cos(kTurn * u), up, around * std::sin(kTurn * u)};
+    const Vector3 direction = {around * std::cos(kTurn * u), up, -around * std::sin(kTurn * u)};
     const float sun = std::max(direction.Dot(kToSun.Normalized()), 0.f);
     const auto mix = [](const Vector3 &from, const Vector3 &to, float share) { return from + (to - from) * share; };
 
@@ -33,7 +33,10 @@ Vector3 GetSky(float u, float v) {
 void AddSky(Assets &assets) {
     const tests::MaterialFile paint = {
         .technique = "common\\shader\\sky.fx::TShader", .values = {{"Tex0", "land/sky.dds"}}, .mode = 1};
-    Add(assets, "land/sky", tests::ModelFile::Of(Shape::Ball(1, 48, 32).InsideOut(), paint));
+    // Seen from the inside, u must run the other way. Otherwise, panoramas would be mirrored.
+    const Shape ball =
+        Shape::Ball(1, 48, 32).InsideOut().With([](ShapeVertex &vertex) { vertex.uv.x = 1 - vertex.uv.x; });
+    Add(assets, "land/sky", tests::ModelFile::Of(ball, paint));
     assets["land/sky.dds"] = tests::PaintPicture(1024, 512, false, GetSky);
 }
 
