@@ -23,7 +23,7 @@ void AudioEvent::SetAutoRelease() {
     autoRelease_ = true;
 }
 
-bool AudioEvent::Play(int priority, std::optional<float> volume) {
+bool AudioEvent::Play(int priority, std::optional<float> volume, bool waits) {
     EventHistory &history = service_.GetEventHistory();
     if (priority < 0 && instance_ && history.IsRepeat(hash_)) return false;
     if (!service_.CanStartEvent(priority < 0 ? GetPriority() : priority)) return false;
@@ -31,7 +31,7 @@ bool AudioEvent::Play(int priority, std::optional<float> volume) {
 
     if (!instance_->IsPaused()) instance_->Stop();
     if (volume) SetVolume(*volume);
-    if (instance_->Start() != sound::Result::Ok) return false;
+    if (instance_->Start(waits) != sound::Result::Ok) return false;
     instance_->SetPaused(false);
     history.AddPlayed(hash_, fullName_);
     return true;
@@ -116,8 +116,8 @@ bool AudioEvent::Update(const sound::Vector &listener) {
     if (!distanceCull_ || !Is3D()) return true;
     if (!(Distance(listener, position_) <= info_.GetData().distances.max))
         instance_.reset();
-    else if (!isPlaying && IsLooped() && service_.CanStartEvent(GetPriority() + 1)) // or equal events would take turns
-        Play(kOwnPriority);
+    else if (!isPlaying && IsLooped())
+        Play(kOwnPriority, {}, !service_.CanStartEvent(GetPriority() + 1)); // takes no channel from equal sounds
     return true;
 }
 

@@ -48,8 +48,8 @@ public:
     IEventProject *GetProject() const override;
     python::ScriptLink &GetScriptLink() override { return scriptLink_; }
 
-    // If `volume` is set, it applies from the first sample on.
-    bool Play(int priority, std::optional<float> volume);
+    // If `volume` is set, it applies from the first sample on. For `waits`, see Playback.
+    bool Play(int priority, std::optional<float> volume, bool waits = false);
     uint32_t GetKey() const { return hash_; }
     int GetPriority() const { return info_.GetData().priority; }
     void SetEndEvent(EndEvent event) { endEvent_ = std::move(event); }

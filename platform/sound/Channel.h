@@ -44,6 +44,7 @@ struct Playback {
     int priority = 128; // 0 is the most important
     bool isMute = false, isPaused = false;
     bool isOneShot = false; // even if the sound is a loop
+    bool waits = false;     // only for loops: does not take a channel from another sound
     // For a 3D sound.
     Vector position, velocity;
     Distances distances;
@@ -55,7 +56,7 @@ class Channel {
 public:
     Channel() = default;
 
-    bool IsPlaying() const; // also while it is paused
+    bool IsPlaying() const; // also while it is paused, or a loop without a channel
     Result Stop();
     Result EndLoop();
     Result SetPaused(bool isPaused);

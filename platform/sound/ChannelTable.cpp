@@ -19,6 +19,8 @@ static uint32_t MakeSource(ALint resampler) {
     return source;
 }
 
+static bool IsLoop(const ChannelTable::Slot *slot) { return slot->sound->mode.isLooped && !slot->playback.isOneShot; }
+
 static void Clear(uint32_t source) {
     alSourceRewind(source);
     alSourcei(source, AL_BUFFER, 0);
@@ -29,9 +31,9 @@ void ChannelTable::Open() {
     reverb_ = room_.Open();
     const ALint resampler = FindResampler();
     for (FadingSource &fading : fadingSources_) fading.source = MakeSource(resampler);
-    for (Slot &slot : slots_) {
-        slot.source = MakeSource(resampler);
-        if (slot.sound) Begin(slot);
+    for (Slot *slot : channels_) {
+        slot->source = MakeSource(resampler);
+        if (slot->sound) Begin(*slot);
     }
     ApplyFrameChanges();
 }
@@ -45,35 +47,34 @@ void ChannelTable::OnMixerFailed() {
 
 ChannelTable::~ChannelTable() {
     feeder_ = {};
-    for (const Slot &slot : slots_) alDeleteSources(1, &slot.source);
+    for (const Slot *slot : channels_) alDeleteSources(1, &slot->source);
     for (const FadingSource &fading : fadingSources_) alDeleteSources(1, &fading.source);
 }
 
 Result ChannelTable::Play(SoundPtr sound, const Playback &playback, Channel &channel) {
     const bool is3D = sound->mode.is3D, isLooped = sound->mode.isLooped && !playback.isOneShot;
     std::shared_ptr<Stream> stream;
-    if (!sound->samples) {
-        stream = std::make_shared<Stream>(files_, is3D, isLooped);
-        if (Result result = stream->Open(sound->file); result != Result::Ok) return result;
+    if (!sound->samples && !playback.waits) {
+        stream = std::make_shared<Stream>(files_, sound->file, is3D, isLooped);
+        if (Result result = stream->Open(); result != Result::Ok) return result;
     }
 
     std::lock_guard lock(mutex_);
     if (isRefused_) return Result::Output;
-    Slot &slot = Take();
+    Slot &slot = Take(playback.waits);
     slot.startOrder = ++startCount_;
     slot.sound = std::move(sound);
     slot.stream = std::move(stream);
     slot.playback = playback;
     slot.isHeld = IsHeld(slot);
     slot.frame = JoinFrame(slot);
-    slot.playbackSpeed = {};
-    slot.isRunning = slot.isFadedOut = slot.isAudible = false;
+    slot.isRunning = false;
     slot.position = 0;
     ++busyCount_;
     if (slot.source) Begin(slot);
 
     channel.table_ = this;
-    channel.slot_ = uint32_t(&slot - slots_.data());
+    channel.slot_ = slot.index;
     channel.generation_ = slot.generation;
     return Result::Ok;
 }
@@ -90,12 +91,15 @@ void ChannelTable::Begin(Slot &slot) {
     const SoundMode &mode = slot.sound->mode;
     const bool hasReverb = playback.group && playback.group->hasReverb_;
     const auto [min, max] = GetDistances(playback);
+    slot.playbackSpeed = {};
+    slot.isFadedOut = slot.isAudible = false;
     alSourcei(source, AL_DIRECT_CHANNELS_SOFT, !mode.is3D);
-    alSourcei(source, AL_LOOPING, mode.isLooped && !playback.isOneShot && !slot.stream);
+    alSourcei(source, AL_LOOPING, IsLoop(&slot) && slot.sound->samples);
     alSource3i(source, AL_AUXILIARY_SEND_FILTER, hasReverb ? ALint(reverb_) : AL_EFFECTSLOT_NULL, 0, AL_FILTER_NULL);
     alSourcef(source, AL_REFERENCE_DISTANCE, min);
     alSourcef(source, AL_MAX_DISTANCE, max);
-    if (slot.stream) {
+    if (!slot.sound->samples) {
+        if (!slot.stream) slot.stream = std::make_shared<Stream>(files_, slot.sound->file, mode.is3D, IsLoop(&slot));
         isFeedingDue_ = true;
         wake_.notify_one();
     } else {
@@ -108,21 +112,56 @@ void ChannelTable::Begin(Slot &slot) {
     ApplyLevels(slot);
 }
 
-ChannelTable::Slot &ChannelTable::Take() {
-    for (Slot &slot : slots_)
-        if (!IsBusy(slot)) return slot;
-    // Among equally important sounds, loops are taken last, because they would not come back, unless they use more than
-    // half of the channels. Then the softest is taken, because the oldest may be a voice nearby. The newest quarter is
-    // spared, or the next footstep would cut off a soft click.
-    auto isLoop = [](const Slot &slot) { return slot.sound->mode.isLooped && !slot.playback.isOneShot; };
-    const bool areMany = 2 * std::ranges::count_if(slots_, isLoop) > std::ssize(slots_);
-    auto worth = [&](const Slot &slot) {
-        const bool isNew = startCount_ - slot.startOrder < slots_.size() / 4;
-        return std::tuple(-slot.playback.priority, isLoop(slot) != areMany, isNew, GetLoudness(slot), slot.startOrder);
+ChannelTable::Slot &ChannelTable::Take(bool waits) {
+    for (Slot *slot : channels_)
+        if (!IsBusy(*slot)) return *slot;
+    const auto free = std::ranges::find(slots_, nullptr, &Slot::sound);
+    Slot &spare = free == slots_.end() ? AddSlot() : *free;
+    if (waits) return spare;
+    // Among equally important sounds, loops are taken last, unless they use more than half of the channels. Then the
+    // softest is taken, because the oldest may be a voice nearby. The newest quarter is spared, or the next footstep
+    // would cut off a soft click.
+    const bool areMany = 2 * std::ranges::count_if(channels_, IsLoop) > std::ssize(channels_);
+    auto worth = [&](const Slot *slot) {
+        const bool isNew = startCount_ - slot->startOrder < channels_.size() / 4;
+        return std::tuple(-slot->playback.priority, IsLoop(slot) != areMany, isNew, GetLoudness(*slot),
+                          slot->startOrder);
     };
-    Slot &taken = *std::ranges::min_element(slots_, {}, worth);
-    Free(taken);
-    return taken;
+    Slot *&taken = *std::ranges::min_element(channels_, {}, worth);
+    IsLoop(taken) ? PassChannel(taken, spare) : Free(*taken);
+    return *taken;
+}
+
+// Moves a channel to another slot. Its sound must be a loop, if it has one.
+void ChannelTable::PassChannel(Slot *&channel, Slot &next) {
+    Slot &last = *std::exchange(channel, &next);
+    if (last.source && !FadeOut(last)) Clear(last.source);
+    last.stream.reset();
+    next.source = std::exchange(last.source, 0);
+}
+
+void ChannelTable::ChooseLoop() {
+    std::lock_guard lock(mutex_);
+    auto worth = [&](const Slot &slot) { // a paused loop needs no channel
+        return std::pair(-slot.playback.priority, slot.isHeld ? 0 : GetLoudness(slot));
+    };
+    Slot *next = nullptr;
+    for (Slot &slot : slots_)
+        if (IsWaiting(slot) && !slot.isHeld && (!next || worth(slot) > worth(*next))) next = &slot;
+    if (!next) return;
+
+    auto channelWorth = [&](Slot *slot) {
+        if (!IsBusy(*slot)) return std::pair(INT_MIN, 0.f);
+        // 2D loops such as music keep their channels, because the player would miss them everywhere.
+        return IsLoop(slot) && slot->sound->mode.is3D ? worth(*slot) : std::pair(INT_MAX, 0.f);
+    };
+    Slot *&least = *std::ranges::min_element(channels_, {}, channelWorth);
+    const auto [priority, loudness] = worth(*next);
+    // Must be clearly louder. Otherwise, two loops that are equally loud would take turns.
+    if (std::pair(priority, 0.8f * loudness) <= channelWorth(least)) return;
+    PassChannel(least, *next);
+    next->position = std::fmod(next->position, double(next->sound->frameCount));
+    Begin(*next);
 }
 
 bool ChannelTable::IsBusy(Slot &slot) {
@@ -183,13 +222,14 @@ void ChannelTable::DestroyFaded(std::unique_lock<std::mutex> &lock) {
 
 bool ChannelTable::HasChannelFor(int priority) {
     std::lock_guard lock(mutex_);
-    return std::ranges::any_of(slots_, [&](Slot &slot) { return !IsBusy(slot) || slot.playback.priority >= priority; });
+    return std::ranges::any_of(channels_,
+                               [&](Slot *slot) { return !IsBusy(*slot) || slot->playback.priority >= priority; });
 }
 
 int ChannelTable::CountPlaying() {
     std::lock_guard lock(mutex_);
     int count = 0;
-    for (Slot &slot : slots_) count += IsBusy(slot);
+    for (Slot *slot : channels_) count += IsBusy(*slot);
     return count;
 }
 
@@ -316,7 +356,11 @@ void ChannelTable::ApplyFrameChanges() {
     uint64_t checkedFrame = 0;
     bool isReady = false;
     for (Slot &slot : slots_) {
-        if (!slot.sound || !slot.source || slot.frame == frame_) continue;
+        if (!slot.sound || slot.frame == frame_) continue;
+        if (!slot.source) {
+            slot.isRunning = IsWaiting(slot) && !slot.isHeld;
+            continue;
+        }
         if (slot.isHeld) {
             PauseSlot(slot);
             continue;
@@ -327,6 +371,8 @@ void ChannelTable::ApplyFrameChanges() {
         if (slot.frame != checkedFrame) isReady = IsReady(checkedFrame = slot.frame);
         if (!isReady || (slot.stream && state == AL_INITIAL && !slot.stream->GoTo(slot.source, slot.position)))
             continue;
+        if (state == AL_INITIAL && !slot.stream && slot.position > 0)
+            alSourcei(slot.source, AL_SAMPLE_OFFSET, ALint(slot.position));
         alSourcePlay(slot.source);
         slot.isRunning = true;
     }
@@ -348,26 +394,30 @@ void ChannelTable::PauseSlot(Slot &slot) {
 void ChannelTable::SyncWithMixer() {
     const uint64_t now = mixer_.GetMixedFrames(), passed = now - std::exchange(pacedFrames_, now);
     for (Slot &slot : slots_) {
-        if (!slot.sound || !slot.source) continue;
-        const ALint state = GetSourceInt(slot.source, AL_SOURCE_STATE);
+        if (!slot.sound) continue;
+        const double ratio = double(slot.sound->rate) / Mixer::kRate;
+        const double speed = ratio * Bound(slot.pitch, kMinPitch, kMaxPitch);
+        const ALint state = slot.source ? GetSourceInt(slot.source, AL_SOURCE_STATE) : AL_INITIAL;
         const bool isPlaying = state == AL_PLAYING;
         slot.isAudible = isPlaying && (passed > 0 ? !slot.isFadedOut : slot.isAudible);
         if (slot.isRunning && (isPlaying || state == AL_PAUSED)) { // paused by the mixer, after a block
             slot.playbackSpeed.Advance(isPlaying ? passed : std::min<uint64_t>(passed, Mixer::kBlockFrames));
-            if (slot.stream) slot.position = slot.stream->GetPosition(slot.source);
+            slot.position =
+                slot.stream ? slot.stream->GetPosition(slot.source) : GetSourceInt(slot.source, AL_SAMPLE_OFFSET);
             slot.isRunning = isPlaying;
         } else if (slot.isRunning) {
-            slot.position += double(passed) * slot.playbackSpeed.GetSpeed();
+            slot.position += double(passed) * speed;
         }
+        if (!slot.source) continue;
         ApplyPosition(slot);
-        const double ratio = double(slot.sound->rate) / Mixer::kRate;
-        if (slot.playbackSpeed.SetSpeed(ratio * Bound(slot.pitch, kMinPitch, kMaxPitch)))
+        if (slot.playbackSpeed.SetSpeed(speed))
             alSourcef(slot.source, AL_PITCH, float(slot.playbackSpeed.GetStep() / ratio));
     }
 }
 
 void ChannelTable::EndLoop(Slot &slot) {
     slot.playback.isOneShot = true;
+    if (IsWaiting(slot)) return Free(slot);
     const auto hold = mixer_.Hold();
     if (slot.stream)
         slot.stream->EndLoop(slot.source);
@@ -408,7 +458,7 @@ void ChannelTable::FeedStreams(std::stop_token stop) {
         ApplyFrameChanges();
         DestroyFaded(lock);
         hasFed = false;
-        for (Slot &slot : slots_) hasFed |= FeedBlock(slot, lock);
+        for (Slot *slot : channels_) hasFed |= FeedBlock(*slot, lock);
     }
 }
 

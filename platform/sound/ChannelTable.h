@@ -8,6 +8,7 @@
 
 #include <chrono>
 #include <condition_variable>
+#include <deque>
 #include <mutex>
 #include <vector>
 
@@ -25,10 +26,13 @@ class Stream;
 //
 // No sound is cut off. The mixer fades to a new level within a block, so an audible sound is first set to level 0, and
 // paused or removed a block later.
+//
+// A loop that loses its channel keeps its slot and continues silently, until ChooseLoop gives it another channel.
 class ChannelTable {
 public:
     struct Slot {
-        uint32_t source = 0; // 0 before the mixer has started
+        uint32_t index = 0;
+        uint32_t source = 0; // 0 before the mixer has started, and while the slot has no channel
         uint32_t generation = 0;
         uint64_t startOrder = 0; // from 1
         SoundPtr sound;          // null while the slot is free
@@ -41,11 +45,13 @@ public:
         bool isRunning = false;  // also while its stream has run dry
         bool isFadedOut = false; // at level 0 while it is paused
         bool isAudible = false;  // audible in the last block that SyncWithMixer knows of
-        double position = 0;     // for a stream: the position where it should be now
+        double position = 0;     // where the sound should be now, in frames
     };
 
     ChannelTable(int count, const FileCallbacks &files, Mixer &mixer, Room &room)
-        : files_(files), mixer_(mixer), room_(room), slots_(count), fadingSources_(count) {}
+        : files_(files), mixer_(mixer), room_(room), fadingSources_(count) {
+        while (count-- > 0) channels_.push_back(&AddSlot());
+    }
     ~ChannelTable();
 
     // Creates the sources, and plays the sounds that have waited for them. Call when the mixer has started.
@@ -57,10 +63,13 @@ public:
     Result Play(SoundPtr sound, const Playback &playback, Channel &channel);
     // Whether a channel is free, or plays something that is not more important.
     bool HasChannelFor(int priority);
-    int CountPlaying();
+    int CountPlaying(); // without loops that have no channel
+    // Gives a free channel to the most important loop that has none, or the channel of a loop that is less important or
+    // softer. Call once per frame. Changes only one loop, so that a teleport does not open many files at once.
+    void ChooseLoop();
     // Ends the frame of the game, see above. Cheap if there were no such changes.
     void EndFrame();
-    int GetSourceCount() const { return int(slots_.size() + fadingSources_.size()); }
+    int GetSourceCount() const { return int(channels_.size() + fadingSources_.size()); }
     void StopGroup(const ChannelGroup &group);
     // Pauses everything immediately, including sounds that start in the meantime.
     void SetSuspended(bool isSuspended);
@@ -108,7 +117,10 @@ private:
     };
 
     bool IsBusy(Slot &slot);
-    Slot &Take();
+    bool IsWaiting(const Slot &slot) const { return slot.sound && !slot.source && channels_[0]->source; }
+    Slot &AddSlot() { return slots_.emplace_back(Slot{.index = uint32_t(slots_.size())}); }
+    Slot &Take(bool waits);
+    void PassChannel(Slot *&channel, Slot &next);
     void Begin(Slot &slot);
     bool IsHeld(const Slot &slot) const;
     static float GetGain(const Playback &playback);
@@ -132,7 +144,8 @@ private:
     uint32_t reverb_ = 0;
     bool isRefused_ = false, isSuspended_ = false;
     std::mutex mutex_;
-    std::vector<Slot> slots_;
+    std::deque<Slot> slots_;
+    std::vector<Slot *> channels_; // the slots with a channel. The others are free, or loops that wait for one
     // One per slot is enough: a slot's next sound is not heard within the same block.
     std::vector<FadingSource> fadingSources_;
     std::vector<Faded> faded_; // the feeder frees them, which takes up to 20 ms for a long sound

@@ -42,9 +42,10 @@ EventInstance::EventInstance(Event &event, bool isOneShot) : event_(event) {
     ApplyLevels();
 }
 
-Result EventInstance::Start() {
+Result EventInstance::Start(bool waits) {
     if (event_.IsSilent() || IsPlaying()) return Result::Ok;
     if (Result result = event_.Load(); result != Result::Ok) return result;
+    playback_.waits = waits;
     return event_.system_.PlaySound(event_.sound_, playback_, channel_);
 }
 

@@ -54,8 +54,8 @@ public:
     EventInstance(const EventInstance &) = delete;
     EventInstance &operator=(const EventInstance &) = delete;
 
-    // Does nothing if it is already playing.
-    Result Start();
+    // Does nothing if it is already playing. For `waits`, see Playback.
+    Result Start(bool waits = false);
     void Stop() { channel_.Stop(); }
     void KeyOff() { channel_.EndLoop(); }
     bool IsPlaying() const { return channel_.IsPlaying(); }

@@ -23,7 +23,6 @@ public:
         return step_ != before;
     }
     double GetStep() const { return step_ / kStepsPerSample; }
-    double GetSpeed() const { return speed_ / kStepsPerSample; }
 
 private:
     double speed_ = 0, step_ = 0, lead_ = 0; // in units of 1/kStepsPerSample sample

@@ -61,7 +61,8 @@ bool Stream::GoTo(uint32_t source, double position) {
 // A block never contains parts of two passes, so that a loop can end after any pass.
 void Stream::Decode() {
     const size_t room = kBlockFrames * decoder_.GetMixedChannels();
-    decodedCount_ = decoder_.Read({decoded_.data(), room});
+    const bool isOpen = decoder_.GetFormat().IsValid() || Open() == Result::Ok;
+    decodedCount_ = isOpen ? decoder_.Read({decoded_.data(), room}) : 0;
     decodedEndsLoop_ = decodedCount_ < room;
     const bool isPassEmpty = isAtStart_ && decodedCount_ == 0;
     if (decodedEndsLoop_) canContinue_ = !isPassEmpty && decoder_.Rewind();

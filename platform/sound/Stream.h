@@ -12,9 +12,10 @@ public:
     static constexpr size_t kBlockFrames = 4096, kBlockCount = 8;
     static constexpr size_t kQueueFrames = kBlockFrames * kBlockCount; // 0.7 s at the mixer's rate
 
-    Stream(const FileCallbacks &callbacks, bool is3D, bool isLooped)
-        : decoder_(callbacks, is3D, isLooped), isLooped_(isLooped) {}
-    Result Open(const FileSlice &file) { return decoder_.Open(file, true); }
+    Stream(const FileCallbacks &callbacks, const FileSlice &file, bool is3D, bool isLooped)
+        : file_(file), decoder_(callbacks, is3D, isLooped), isLooped_(isLooped) {}
+    // Optional: otherwise, Decode opens the file.
+    Result Open() { return decoder_.Open(file_, true); }
 
     // Removes played blocks from the queue. True if there is room for another block, and more to decode.
     bool Reclaim(uint32_t source);
@@ -50,6 +51,7 @@ private:
     void RequeueBlocks(uint32_t source);
 
     // For the feeder thread only.
+    const FileSlice file_;
     Decoder decoder_;
     std::array<int16_t, kBlockFrames * 2> decoded_;
     size_t decodedCount_ = 0;

@@ -51,6 +51,7 @@ void System::OpenMixer() {
 void System::Update() {
     if (output_) output_->UpdateDevice();
     UpdateRoom();
+    channels_->ChooseLoop();
     channels_->CountPlaying(); // this also releases the sounds and files of channels that have ended
 }
 

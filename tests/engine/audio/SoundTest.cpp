@@ -264,9 +264,18 @@ TEST_F(SoundTest, LoopsAndOneShotsShareTheChannels) {
     EXPECT_EQ(count(shots), 3);
 
     for (int i = 0; i < 4; ++i) loops.push_back(Play("tone.wav", kSoundLooped));
-    EXPECT_TRUE(count(loops) == 3 && count(shots) == 1);
+    EXPECT_EQ(count(shots), 1);
     for (int i = 0; i < 5; ++i) shots.push_back(Play("tone.wav"));
-    EXPECT_TRUE(count(loops) == 2 && count(shots) == 2);
+    EXPECT_EQ(count(shots), 2);
+}
+
+TEST_F(SoundTest, TheNearestLoopsAreHeard) {
+    std::vector<Held> torches;
+    for (int i = 0; i < 10; ++i) torches.push_back(Play("tone.wav", kSound3D | kSoundLooped, {float(10 * i), 0, 0}));
+    for (const float x : {0, 90, 40}) {
+        audio.Set3DAttribute({x, 0, 1}, {}, {0, 0, 1}, {0, 1, 0});
+        EXPECT_GT(RenderSettledSound().Peak(), 0.3) << x;
+    }
 }
 
 TEST_F(SoundTest, PansPlacedSoundsForTheListener) {
