@@ -6,7 +6,7 @@ from desktop import post, words
 from math3d import vector
 
 
-def together(every_frame, game3d, hero, camera, chest, door, ui, **names):
+def together(every_frame, game3d, hero, camera, chest, door, save_game, ui, **names):
     """The hero walks and jumps, and the camera follows. Then the player clicks the chest."""
     import play
     pressed, is_key_down = [], game3d.is_key_down
@@ -22,7 +22,7 @@ def together(every_frame, game3d, hero, camera, chest, door, ui, **names):
     game3d.is_key_down = is_key_down
     x, y = camera.world_to_screen(hero.position + vector(0, 1, 0))[:2]
     assert abs(x - 48) < 2 and 16 < y < 48, (x, y)
-    assert door.rotation_matrix.forward.x != 0 and os.path.exists("saved.json")
+    assert door.rotation_matrix.forward.x != 0
     play.knock = playing.Wait()
     ui.removeAllChildren()  # the button covers the small window
     place = words(*map(int, camera.world_to_screen(chest.position)[:2]))
@@ -30,6 +30,10 @@ def together(every_frame, game3d, hero, camera, chest, door, ui, **names):
     yield playing.until(lambda: play.knock.calls)
     way = chest.position - hero.position
     assert (hero.rotation_matrix.forward * way.length - way).length < 0.5, hero.rotation_matrix.forward
+    save_game()
+    reload(play)  # continues the last game
+    assert (play.hero.position - hero.position).length < 0.01, play.hero.position
+    os.remove("saved.json")
 
 
 def background(game3d, on_activated, on_deactivated, **names):
