@@ -152,7 +152,7 @@ void ChannelTable::ChooseLoop() {
 
     auto channelWorth = [&](Slot *slot) {
         if (!IsBusy(*slot)) return std::pair(INT_MIN, 0.f);
-        // 2D loops such as music keep their channels, because the player would miss them everywhere.
+        // 2D loops keep their channels, even if they are silent or paused.
         return IsLoop(slot) && slot->sound->mode.is3D ? worth(*slot) : std::pair(INT_MAX, 0.f);
     };
     Slot *&least = *std::ranges::min_element(channels_, {}, channelWorth);
@@ -279,10 +279,11 @@ static float DistanceToListener(const Playback &playback) {
     return Distance(listener, ToMixer(playback.position));
 }
 
-// Uses the mixer's distance model, but also works for paused sounds.
+// Uses the mixer's distance model, but also works for paused sounds. 2D loops such as music count as louder than any 3D
+// sound, because the player would miss them everywhere.
 float ChannelTable::GetLoudness(const Slot &slot) const {
     const float gain = GetGain(slot.playback);
-    if (!slot.sound->mode.is3D) return gain;
+    if (!slot.sound->mode.is3D) return IsLoop(&slot) ? 100 * gain : gain;
     const auto [min, max] = GetDistances(slot.playback);
     return gain * min / (min + rolloff_ * (Bound(DistanceToListener(slot.playback), min, max) - min));
 }

@@ -278,6 +278,16 @@ TEST_F(SoundTest, TheNearestLoopsAreHeard) {
     }
 }
 
+TEST_F(SoundTest, SoftMusicIsHeardAmongLoudLoops) {
+    folder.Write("silent.wav", WavFile::Tone(500, 1, 0).Bytes());
+    const Held music = Play("tone.wav", kSoundLooped);
+    music->SetVolume(0.2f);
+    std::vector<Held> others;
+    for (int i = 0; i < 10; ++i) others.push_back(Play("silent.wav", kSound3D | kSoundLooped));
+    for (int i = 0; i < 10; ++i) others.push_back(Play("silent.wav"));
+    EXPECT_NEAR(RenderSettledSound().Peak(), 0.1, 1e-3);
+}
+
 TEST_F(SoundTest, PansPlacedSoundsForTheListener) {
     const RecordedSound right = RenderSoundAt({1, 0, 0}), ahead = RenderSoundAt({0, 0, 1});
     EXPECT_TRUE(right.Right() > 5 * right.Left() && right.Right() < 10 * right.Left());
