@@ -372,8 +372,10 @@ void ChannelTable::ApplyFrameChanges() {
         if (slot.frame != checkedFrame) isReady = IsReady(checkedFrame = slot.frame);
         if (!isReady || (slot.stream && state == AL_INITIAL && !slot.stream->GoTo(slot.source, slot.position)))
             continue;
-        if (state == AL_INITIAL && !slot.stream && slot.position > 0)
-            alSourcei(slot.source, AL_SAMPLE_OFFSET, ALint(slot.position));
+        if (state == AL_INITIAL && !slot.stream && slot.position > 0) {
+            const double position = std::fmod(slot.position, double(slot.sound->frameCount));
+            alSourcei(slot.source, AL_SAMPLE_OFFSET, std::max(ALint(position), 1)); // at 0, the mixer would not fade in
+        }
         alSourcePlay(slot.source);
         slot.isRunning = true;
     }

@@ -131,6 +131,21 @@ TEST_F(ClickTest, EventsDoNotClick) {
                      }}});
 }
 
+TEST_F(ClickTest, ShortLoopsThatComeBackDoNotClick) {
+    folder.Write("hum.wav", WavFile::Of(0.005, [](double, int) { return 0.3; }).Bytes());
+    std::vector<common::Held<ISound>> hums;
+    for (int i = 0; i < 10; ++i) {
+        hums.emplace_back(audio.CreateSound("hum.wav", kSound3D | kSoundLooped, {}));
+        hums.back()->Set3DAttributes({float(2 * i), 0, 0}, {});
+        hums.back()->PlaySound();
+    }
+    MeasureJump(0.1);
+    for (int i = 0; i < 100; ++i) {
+        audio.Set3DAttribute({float(i % 20), 0, 0}, {}, {0, 0, 1}, {0, 1, 0});
+        EXPECT_LT(MeasureJump(0.02), 0.02) << i;
+    }
+}
+
 TEST_F(ClickTest, MusicDoesNotClick) {
     ExpectNoClicks({
         {"play", [&] { audio.PlayCue("one"); }},
