@@ -12,7 +12,6 @@
 namespace kivo::package {
 namespace {
 
-using filesystem::ArchiveFile;
 using filesystem::FindByName;
 using filesystem::KpkHeader;
 using filesystem::KpkIndexEntry;

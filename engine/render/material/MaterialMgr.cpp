@@ -13,7 +13,6 @@
 namespace kivo::render {
 namespace {
 
-using common::g_interfaces;
 using common::ScopedLock;
 
 void Describe(const utils::XmlDoc &element, const Material &material) {

@@ -129,8 +129,6 @@ Ref GetVar(const IMaterial &self, const char *name) {
     return ToScript(&value);
 }
 
-constexpr char kNotDrawn[] = "kept, and not drawn, like the other colours; set_var('DiffuseMtl', (1.0, 0, 0, 1)) shows";
-
 constexpr Methods<Material> kMaterialMethods = {
     Method<SetTexture>("set_texture",
                        "set_texture(tex_name, texture, b = 0)\n"

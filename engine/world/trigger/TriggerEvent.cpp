@@ -12,7 +12,6 @@
 
 namespace kivo::world {
 
-using math3d::Color32;
 using math3d::Vector3;
 
 namespace {
