@@ -5,7 +5,7 @@ import playing
 import render
 from math3d import matrix, vector
 
-from init import look, on_ground, run, take, wait
+from init import find, look, on_ground, run, take, wait
 
 
 def edges():
@@ -96,4 +96,20 @@ def split():
     yield take("how-do-i-split.jpg", 800, 320)
 
 
-PICTURES = edges, portrait, split
+def title():
+    """The title screen of the first game."""
+    import init
+    init.level = 0
+    with open("../../../docs/first-game.md") as page:
+        play, = re.findall(r"(?ms)^```python\n(import math.*?)^```", page.read())
+    first = {}
+    exec play in first
+    exec find("def show_menu") in first
+    first["angle"] = 2.9
+    first["turn_camera"]()
+    first["check_level"]()
+    yield wait(2)
+    yield take("how-do-i-title.jpg", 800, 600)
+
+
+PICTURES = edges, portrait, split, title

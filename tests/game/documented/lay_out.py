@@ -76,8 +76,10 @@ for page in listed:
             save(name_of(page), words, lines)
             if name_of(page) not in ("first-game", "network", "your-land"):
                 save("everything", words, lines)
-            if re.search("def (walk|follow|click|on_mouse_msg|save_game|open_door)[(]", lines) and "how-do-i" in page:
-                save("together", words, lines)  # recipes that many readers want to have in one game
+            # Recipes that many readers want to have in one game
+            popular = "def (walk|follow|click|on_mouse_msg|begin|go_to|save_game|open_door)[(]"
+            if re.search(popular, lines) and "how-do-i" in page:
+                save("together", words, lines)
         # A file's name stands in its first line, or in the words before it.
         file = re.match(r".*(?://|<!--) ([\w/]+\.(?:kfx|[vp]s|xml|sfx|scn|mtl|fev|txg))\b", lines) \
             or re.match(r"(?s).*`([\w/]+\.%s)`" % language, words)

@@ -30,10 +30,11 @@ def start(page):
     global games_step
     end()
     sys.path[0] = "games/" + page
-    script = imp.load_source("init of " + page, "games/%s/init.py" % page)
+    script = sys.modules["init"] = imp.load_source("init of " + page, "games/%s/init.py" % page)
+    games_step, script.step = script.step, step
+    script.level = 1  # skips the title screen
     script.init("")
     script.start()
-    games_step, render.logic = render.logic, step
     import game
     game.on_error = game.on_warning = on_error
 

@@ -36,6 +36,28 @@ def together(every_frame, game3d, hero, camera, chest, door, save_game, ui, **na
     os.remove("saved.json")
 
 
+def levels(hero, sun, ui, every_frame, **names):
+    """The hero reaches the second level, falls off the ground, and returns to the title screen."""
+    import init
+
+    def menu():
+        import play
+        return [node.getString() for node in play.ui.getChildren()[-1].getChildren()[:1] if hasattr(node, "getString")]
+
+    def has_begun(level):
+        import play
+        return init.level == level and play.every_frame
+
+    hero.position = vector(1.5, 0, 0)
+    yield playing.until(lambda: has_begun(2))
+    import play
+    assert play.sun.diffuse != sun.diffuse
+    play.hero.position = vector(50, -4, 0)
+    yield playing.until(lambda: menu() == ["Game over"])
+    play.go_to(0)
+    yield playing.until(lambda: menu() == ["My game"])
+
+
 def background(game3d, on_activated, on_deactivated, **names):
     rates = []
     for happen in on_deactivated, on_activated:
@@ -154,5 +176,5 @@ def brighter(brightness, stage, zidaruz, **names):
 OF_PAGES = {
     "how-do-i": (resized, background, new_meshes, drag, hard_models),
     "options-menu": (renderer, textures, brighter),
-    "together": (together,),
+    "together": (together, levels),
 }
