@@ -76,7 +76,7 @@ void LightBase::UpdateShadowMap() {
 void LightBase::SetShadowQuality(int32_t quality) {
     if (quality == -1 || quality == shadow_.quality) return;
     shadow_.quality = quality;
-    if (shadow_.map) shadow_.map->Init();
+    if (shadow_.map) shadow_.map->OnQualityChanged();
 }
 
 void LightBase::SetShadowCasterInfo(float center, float radius) {

@@ -13,7 +13,8 @@ class IShadowMap {
 public:
     virtual ~IShadowMap() = default;
 
-    // Size and texture are empty while the map has no texture.
+    // Size and texture are empty while the map has no texture. It gets one when it is first drawn with casters. A point
+    // light's map releases it after a second without casters.
     virtual TextureSize GetSize() const = 0;
     virtual ITexture *GetShadowTexture() const = 0;
     // Add the shadow casters to this context in every frame, and set its camera to the light's view. For a point light
@@ -22,8 +23,8 @@ public:
 
     // --- Called by the light
 
-    // Creates the textures again, in the size for the light's shadow quality.
-    virtual void Init() = 0;
+    // Releases the textures, because the light's shadow quality determines their size.
+    virtual void OnQualityChanged() = 0;
     // Called when `light` gives up its map. If this map was created for it, it draws nothing from then on, even if a
     // copy of the light keeps it.
     virtual void DetachLight(const ILightBase &light) = 0;

@@ -10,7 +10,9 @@ namespace kivo::render {
 
 bool PointLightShadowMap::CreateTargets(int32_t side) {
     const TextureSize size{2 * side, side};
-    if (!CreateDepthTexture(size)) return false;
+    // Lamps share a depth buffer, because each clears it before it draws. The maps of suns have other sizes.
+    depthTexture_ = ShadowMapMgr::Instance().FindDepthTexture(size);
+    if (!depthTexture_ && !CreateDepthTexture(size)) return false;
     const TexturePtr texture = MakeTargetTexture("shadowmap_hemispheres", size, image::PF_R32f);
     for (int32_t left = 0; Half & half : halves_) {
         if (texture) half.target = Own(RenderTargetMgr::Instance().CreateTextureTarget("shadowmap", texture.get()));
@@ -25,6 +27,9 @@ bool PointLightShadowMap::CreateTargets(int32_t side) {
 
 void PointLightShadowMap::DrawCasters(const SceneContext &casters) {
     ShadowEffect &effect = ShadowMapMgr::Instance().GetEffect(LightType::Point);
+    const bool isDuplex = GetLight()->IsShadowDuplex(), hasCasters = !casters.IsEmpty();
+    halves_[0].needsClear |= hasCasters && isDuplex; // other lamps have drawn into the same depth buffer
+    halves_[1].needsClear |= hasCasters;
     ShadowMapRenderStep above(*halves_[0].target, halves_[0].needsClear);
     ShadowMapRenderStep below(*halves_[1].target, halves_[1].needsClear);
     const auto draw = [&](ShadowMapRenderStep &step, float direction) {
@@ -36,7 +41,7 @@ void PointLightShadowMap::DrawCasters(const SceneContext &casters) {
     above.BeginTarget();
     below.BeginTarget();
     draw(below, -1);
-    if (GetLight()->IsShadowDuplex()) draw(above, 1);
+    if (isDuplex) draw(above, 1);
 }
 
 } // namespace kivo::render

@@ -51,9 +51,18 @@ void ShadowMap::ReleaseTargets() {
     TextureMgr::Instance().ReleaseUnusedTargets();
 }
 
+// A level can have hundreds of lamps, and the player sees the shadows of few at a time. There are not many suns, and
+// theirs are needed again as soon as the player looks down from the sky.
+bool ShadowMap::IsIdle() const {
+    constexpr uint32_t kMaxIdleFrames = 60;
+    return light_ && light_->GetType() == LightType::Point && g_frameNumber - castersFrame_ > kMaxIdleFrames;
+}
+
 void ShadowMap::Render() {
     const bool hasCasters = !casters_.IsEmpty();
+    if (hasCasters) castersFrame_ = g_frameNumber;
     if (hasCasters && !tried_) Init();
+    if (IsIdle()) ReleaseTargets();
     // The second view or second eye of a frame has no casters left, but still needs their shadows: leave the map as it
     // is.
     const bool isDue = std::exchange(drawnFrame_, g_frameNumber) != g_frameNumber || hasCasters;

@@ -12,11 +12,12 @@ class ShadowMap : public IShadowMap {
 public:
     TextureSize GetSize() const final;
     ISceneContext *GetSceneContext() final { return &casters_; }
-    void Init() final;
+    void OnQualityChanged() final { ReleaseTargets(); }
     void DetachLight(const ILightBase &light) final;
 
     // Null after DetachLight.
     const ILightBase *GetLight() const { return light_; }
+    ITexture *GetDepthTexture() const { return depthTexture_.get(); }
     // Draws the frame's casters, then removes them.
     void Render();
     // The next Render with casters creates them again.
@@ -37,11 +38,14 @@ protected:
     TexturePtr depthTexture_;
 
 private:
+    void Init();
+    bool IsIdle() const;
+
     const ILightBase *light_;
     CameraBase camera_;
     SceneContext casters_;
-    bool tried_ = false; // so that a failure is logged once per quality, not in every frame
-    uint32_t drawnFrame_ = 0;
+    bool tried_ = false;                         // so that a failure is logged once per quality, not in every frame
+    uint32_t drawnFrame_ = 0, castersFrame_ = 0; // the last frame, and the last one with casters
 };
 
 } // namespace kivo::render

@@ -17,7 +17,6 @@ namespace kivo::render {
 namespace {
 
 constexpr int32_t kDynamicShadow = 1, kDeferredShadow = 0x20; // flags of a light
-constexpr int32_t kNoQualityYet = -1;
 
 bool IsLitBy(SceneContext &scene, const ILightBase *light) {
     for (uint32_t set = 0; set < ISceneContext::kLightUsageCount; ++set)
@@ -46,7 +45,6 @@ std::shared_ptr<IShadowMap> ShadowMapMgr::CreateShadowMap(const ILightBase &ligh
         maps_.push_back(new PointLightShadowMap(light));
     else
         maps_.push_back(new DirLightShadowMap(light));
-    if (light.GetShadowQuality() != kNoQualityYet) maps_.back()->Init();
     LogCounts();
     return {maps_.back(), [this](ShadowMap *map) {
                 std::erase(maps_, map);
@@ -118,6 +116,11 @@ void ShadowMapMgr::CacheDepthTexture(TexturePtr texture) {
 
 TexturePtr ShadowMapMgr::TakeCachedDepthTexture(TextureSize size) {
     return cachedDepth_ && cachedDepth_->GetSize() == size ? std::move(cachedDepth_) : nullptr;
+}
+
+TexturePtr ShadowMapMgr::FindDepthTexture(TextureSize size) const {
+    const auto found = std::ranges::find(maps_, size, &ShadowMap::GetSize);
+    return found != maps_.end() ? Hold((*found)->GetDepthTexture()) : nullptr;
 }
 
 void ShadowMapMgr::DropCachedDepthTexture() {

@@ -53,6 +53,8 @@ public:
     void CacheDepthTexture(TexturePtr texture);
     // Null if the spare texture has another size or there is none.
     TexturePtr TakeCachedDepthTexture(TextureSize size);
+    // Returns the depth texture of any map of this size, or null.
+    TexturePtr FindDepthTexture(TextureSize size) const;
 
 private:
     ShadowMapMgr() = default;

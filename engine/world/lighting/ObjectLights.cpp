@@ -67,7 +67,7 @@ void ObjectLights::SetLights(std::span<ILight *const> lights, const Vector3 &eye
     all_->ClearLights();
     for (const Ranked &entry : order_) all_->AddLight(&lights[entry.index]->GetRenderLight());
     choosesPerObject_ = lights.size() >= size_t(LightSetCache::kMaxLights);
-    present_ = unbounded_ = 0;
+    present_ = unbounded_ = first_ = 0;
     choices_ = {};
     for (size_t i = 0; choosesPerObject_ && i < std::min(lights.size(), kMaxChoices); ++i)
         AddChoice(i, *lights[order_[i].index]);
@@ -110,7 +110,17 @@ uint32_t ObjectLights::Choose(const AABB &box) const {
 }
 
 render::ILightUsage &ObjectLights::GetLightSetForBox(const AABB &box) {
-    return choosesPerObject_ ? cache_.Get(Choose(box), choices_) : *all_;
+    if (!choosesPerObject_) return *all_;
+    const uint32_t mask = Choose(box);
+    first_ |= mask & -mask;
+    return cache_.Get(mask, choices_);
+}
+
+bool ObjectLights::IsFirst(const render::ILightBase &light) const {
+    if (all_->GetLight(0) == &light) return true;
+    for (uint32_t bits = first_; bits; bits &= bits - 1)
+        if (choices_[size_t(std::countr_zero(bits))] == &light) return true;
+    return false;
 }
 
 void ObjectLights::Apply(IVisibleObject &object) {

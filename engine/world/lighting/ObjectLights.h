@@ -30,6 +30,8 @@ public:
     render::ILightUsage &GetAll() const { return *all_; }
     // Valid for this frame. An invalid box intersects all lights.
     render::ILightUsage &GetLightSetForBox(const AABB &box);
+    // True if the light comes first in GetAll, or for any object since SetLights.
+    bool IsFirst(const render::ILightBase &light) const;
 
     // Both call the object's UpdateLights. For a model that represents many, `box` contains all of them.
     void Apply(IVisibleObject &object);
@@ -53,7 +55,7 @@ private:
     // The lights to choose from, and their boxes axis by axis.
     std::array<render::ILightBase *, kMaxChoices> choices_ = {};
     alignas(16) float low_[3][kMaxChoices] = {}, high_[3][kMaxChoices] = {};
-    uint32_t present_ = 0, unbounded_ = 0; // masks
+    uint32_t present_ = 0, unbounded_ = 0, first_ = 0; // masks
     bool choosesPerObject_ = false;
     LightSetCache cache_;
 

@@ -166,20 +166,23 @@ void Light::UpdateRegistration() {
     registered_ = wanted;
     if (!registered_) return;
     registered_->AddRenderDependency(shadow_.get());
-    WarnOfOtherShadows();
+    WarnOfOtherSuns();
 }
 
-// Warns if there are several shadow maps, because only one of them is visible.
-void Light::WarnOfOtherShadows() const {
-    const auto hasMap = [](const ILight &light) {
-        return light.GetRenderLight().GetShadowMap() && (light.GetUsage() & LightUse::kRealtime);
+// Warns if there are several suns with shadows, because only one of them ever shows any. It is fine for several lamps,
+// because the camera decides which of them shows shadows.
+void Light::WarnOfOtherSuns() const {
+    const auto isShadingSun = [](const ILight &light) {
+        return light.GetType() == LightType::Directional && light.GetRenderLight().GetShadowMap() &&
+               (light.GetUsage() & LightUse::kRealtime);
     };
     int maps = 1;
     ObjectQuery count([&](ISpaceObject &object, int) {
         const ILight &other = static_cast<ILight &>(object);
-        maps += &other != this && hasMap(other);
+        maps += &other != this && isShadingSun(other);
     });
-    if (IObjectMgr *lights = scene_->GetObjectMgr(TypeId::kLight); lights && hasMap(*this)) lights->QueryObjects(count);
+    if (IObjectMgr *lights = scene_->GetObjectMgr(TypeId::kLight); lights && isShadingSun(*this))
+        lights->QueryObjects(count);
     if (maps > 1) common::LogWarning("there are more than 1 dynamic shadowmap in the scene, %d", maps);
 }
 

@@ -67,7 +67,7 @@ private:
 
     void UpdateBounds();
     void UpdateRegistration();
-    void WarnOfOtherShadows() const;
+    void WarnOfOtherSuns() const;
 
     std::unique_ptr<render::ILightBase> light_;
     std::unique_ptr<ShadowMapDependency> shadow_;

@@ -15,8 +15,9 @@
 #include <map>
 
 namespace kivo::render {
+class ILightBase;
 class ISceneContext;
-}
+} // namespace kivo::render
 
 namespace kivo::world {
 
@@ -75,6 +76,8 @@ public:
     double GetClock() const { return clock_; }
     // The context that the scene is drawn into. Null until the first Render.
     render::ISceneContext *GetSceneContext() const;
+    // For render dependencies: true if anything in view can show shadows of this light.
+    bool ShowsShadowsOf(const render::ILightBase &light) const;
 
     // --- IScene
 

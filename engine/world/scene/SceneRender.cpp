@@ -24,6 +24,9 @@ namespace kivo::world {
 
 render::ISceneContext *Scene::GetSceneContext() const { return view_ ? &view_->GetContext() : nullptr; }
 
+// Shaders only read the shadow map of an object's first light.
+bool Scene::ShowsShadowsOf(const render::ILightBase &light) const { return view_->GetObjectLights().IsFirst(light); }
+
 void Scene::Render(const SceneTarget &target) {
     if (!GetActiveCamera() || !isRenderEnabled_ || isRendering_) return;
     GraphOperation operation;

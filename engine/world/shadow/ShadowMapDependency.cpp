@@ -134,7 +134,8 @@ void ShadowMapDependency::Render() {
     if (!map) return WarnOfNoMaps();
     render::ISceneContext &context = *map->GetSceneContext();
     context.Reset();
-    if (Prepare(*Scene::Of(light_.GetSpaceNode()->GetScene()), *context.GetCamera())) casters_.Render(context);
+    Scene &scene = *Scene::Of(light_.GetSpaceNode()->GetScene());
+    if (scene.ShowsShadowsOf(light_.GetRenderLight()) && Prepare(scene, *context.GetCamera())) casters_.Render(context);
 }
 
 } // namespace kivo::world

@@ -11,8 +11,8 @@ namespace kivo::world {
 
 class ILight;
 
-// Draws the shadow map of one light in every frame. The light owns it, and registers it with the scene while it casts
-// shadows there.
+// Draws the shadow map of one light in every frame in which it is visible. The light owns it, and registers it with the
+// scene while it casts shadows there.
 class ShadowMapDependency : public IScene::IRenderDependency {
 public:
     // Null for a spot light.

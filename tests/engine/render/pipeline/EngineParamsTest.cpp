@@ -31,7 +31,7 @@ struct FakeShadowMap : IShadowMap {
     TextureSize GetSize() const override { return texture->GetSize(); }
     ITexture *GetShadowTexture() const override { return texture; }
     ISceneContext *GetSceneContext() override { return nullptr; }
-    void Init() override {}
+    void OnQualityChanged() override {}
     void DetachLight(const ILightBase &) override {}
     ITexture *const texture;
 };

@@ -112,11 +112,11 @@ TEST_P(Shadows, SupportSkinningAlphaTestAndInstances) {
 TEST_P(Shadows, PointLightsCastShadowsDownAndOptionallyUp) {
     ILightBase &lamp = Shine(AddLight(LightType::Point, {0, 3, 0}, {1.5f, 1.5f, 1.5f, 1}));
     lamp.SetRange(20);
-    EXPECT_EQ(lamp.GetShadowMap()->GetSize(), (TextureSize{1024, 512}));
     Cast(ground);
     Cast(Add(Shape::Quad({0, 4, 5}, {11, 0, 0}, {0, 4, 0}), Receiver()));
     camera->SetWorldMatrix(Looking({0, 9, -14}, {0, 2, 0}));
     const Picture bare = Look();
+    EXPECT_EQ(lamp.GetShadowMap()->GetSize(), (TextureSize{1024, 512}));
     lamp.SetShadowAlpha(0);
     EXPECT_EQ(CountDifferences(bare, Look(), 1), 0) << "large faces shade themselves";
 
@@ -143,10 +143,8 @@ TEST_P(Shadows, ChangingQualitiesAndModesDoesNotLeak) {
         if (round % 2) sun.EnableShadow(false), sun.EnableShadow(true);
         if (round == 100) SetMode({.width = kWidth, .height = kHeight});
         sun.SetShadowQuality(round % 90 ? round % 2 : 2);
+        ASSERT_TRUE(IsShaded(Look(), {})) << round;
         ASSERT_EQ(sun.GetShadowMap()->GetSize().width, round % 90 ? 512 : 1024);
-        if (round % 50 == 0) {
-            ASSERT_TRUE(IsShaded(Look(), {})) << round;
-        }
     }
     EXPECT_EQ(CountObjects().first, objects.first);
     EXPECT_LE(CountObjects().second, objects.second + 1) << "one depth texture is kept";
@@ -159,17 +157,21 @@ INSTANTIATE_TEST_SUITE_P(, Shadows, testing::ValuesIn(kModes), [](const auto &in
 TEST(ShadowMapMgr, KeepsOneDepthTextureWhileItIsEnabled) {
     Yard yard(kModes[1].settings);
     ILightBase &sun = yard.AddSun();
-    const size_t textures = yard.CountObjects().second;
-    sun.SetShadowQuality(0);
     sun.EnableShadow(true);
-    const ITexture *first = sun.GetShadowMap()->GetShadowTexture();
-    sun.SetShadowQuality(2);
-    EXPECT_EQ(yard.CountObjects().second, textures + 2);
-    sun.SetShadowQuality(1);
-    EXPECT_EQ(sun.GetShadowMap()->GetShadowTexture(), first);
+    IRenderContext *const ground = &yard.Add(Yard::Ground(), yard.Receiver());
+    const auto draw = [&](int32_t quality) {
+        sun.SetShadowQuality(quality);
+        yard.Show([&] { yard.Queue(), yard.OfferCasters(sun, {&ground, 1}); });
+        return sun.GetShadowMap()->GetShadowTexture();
+    };
+    const ITexture *first = draw(0);
+    const size_t textures = yard.CountObjects().second;
+    draw(2);
+    EXPECT_EQ(yard.CountObjects().second, textures + 1);
+    EXPECT_EQ(draw(1), first);
     yard.renderer.EnableShadowMap(false);
     yard.lights.clear();
-    EXPECT_EQ(yard.CountObjects().second, textures);
+    EXPECT_EQ(yard.CountObjects().second, textures - 1);
 }
 
 TEST(ShadowMapMgr, ReportsAnInvalidQuality) {

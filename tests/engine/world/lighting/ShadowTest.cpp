@@ -170,12 +170,13 @@ TEST_F(ShadowTest, AllFitsGiveTheCorrectShadow) {
     EXPECT_EQ(Show().Count(kGreen), 0);
 }
 
-TEST_F(ShadowTest, EachSceneCanHaveOneSun) {
+TEST_F(ShadowTest, EachSceneCanHaveOneSunAndManyLamps) {
     AddLight(LightType::Directional);
+    for (int i = 0; i < 2; ++i) AddLight(LightType::Point);
     IScene &other = *world.CreateScene({});
     other.CreateLight(LightType::Directional)->SetUsage(LightUse::kRealtime | LightUse::kShadow);
     EXPECT_EQ(TakeWarnings(), "");
-    AddLight(LightType::Point);
+    AddLight(LightType::Directional);
     EXPECT_THAT(TakeWarnings(), testing::HasSubstr("there are more than 1 dynamic shadowmap in the scene, 2"));
     other.Release();
 }
@@ -273,6 +274,42 @@ TEST_F(ShadowTest, PointLightsCastShadowsFromOutsideTheView) {
     EXPECT_EQ(Shadows(), "yyygyyyy");
     block.SetCastShadow(false);
     EXPECT_EQ(Show().Count(kGreen), 0);
+}
+
+TEST_F(ShadowTest, OnlyLampsWithVisibleShadowsHaveATexture) {
+    ILight *near = &AddLight(LightType::Point), *far = &AddLight(LightType::Point);
+    AddCaster(Before(3));
+    const auto hasTexture = [](const ILight *lamp) {
+        return lamp->GetRenderLight().GetShadowMap()->GetShadowTexture() != nullptr;
+    };
+    for (int round = 0; round < 2; ++round) {
+        near->GetSpaceNode()->SetPosition({0, 0, -1});
+        far->GetSpaceNode()->SetPosition({0, 0, -2});
+        for (int frame = 0; frame < 62; ++frame) Show();
+        EXPECT_TRUE(hasTexture(near) && !hasTexture(far));
+        std::swap(near, far);
+    }
+}
+
+TEST_F(ShadowTest, WithTwentyLightsEachObjectShowsShadowsOfItsLamp) {
+    SafeReleaseWithChildren(*wall);
+    for (const float x : {-5.f, 5.f}) {
+        Add(ModelFile::Of(Shape::Quad({}, {3, 0, 0}, {0, 4, 0}, 8), Paint(kWhite)), {x, 0, 4}).SetReceiveShadow(true);
+        AddCaster({x - 1, 1, 3});
+        ILight &lamp = AddLight(LightType::Point);
+        lamp.SetGlobal(false);
+        lamp.SetRange(4.9f);
+        lamp.SetShadowDepthBias(0.002f);
+        lamp.SetShadowDuplex(true);
+        lamp.GetSpaceNode()->SetPosition({x, 1, 2});
+    }
+    for (int i = 0; i < 18; ++i) {
+        ILight &idle = AddLight(LightType::Point);
+        idle.SetGlobal(false);
+        idle.SetRange(0.1f);
+        idle.GetSpaceNode()->SetPosition({0, 0, 2});
+    }
+    EXPECT_EQ(Shadows(), "gyy..gyy");
 }
 
 TEST_F(ShadowTest, ShadowsStayWhenTheirObjectLeavesTheView) {
