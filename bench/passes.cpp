@@ -90,7 +90,7 @@ struct Crowd : Yard {
             for (size_t i = 0; i < some.size(); ++i) {
                 scene->SetTransform(places[i]);
                 scene->SetExtObject(own[i].get());
-                scene->AddExtRenderGeometry(some[i]->GetGeometry(), nullptr, nullptr, true);
+                scene->AddExtRenderContext(*some[i], nullptr, true);
             }
         });
     }

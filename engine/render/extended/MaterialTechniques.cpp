@@ -37,7 +37,13 @@ void MaterialTechnique::Draw(const ExtContext &record, SceneContext &scene, cons
     context.SetGeometry(*record.geometry);
     context.SetWorldMatrix(record.world);
     context.SetCamera(camera);
-    context.SetLightUsage(&scene.GetLightUsage(0), nullptr);
+    if (const RenderContext *object = record.object; object && object->GetLightUsage()) {
+        context.SetLightUsage(object->GetLightUsage(), object->GetLightOrder());
+        context.SetDynamicGi(object->GetDynamicGi());
+    } else {
+        context.SetLightUsage(&scene.GetLightUsage(0), nullptr);
+        context.SetDynamicGi({});
+    }
     // A shader for instances reads the transform only from an instance, so draw the object as one.
     const InstanceRecord instance{record.world};
     if ((context.GetTechnique() != before || context.HasInstances()) && !context.SetInstances({&instance, 1}))

@@ -8,8 +8,8 @@ namespace kivo::render {
 
 class RenderContext;
 
-// Base class of the two techniques that draw records with the records' own materials, lit by the scene's first light
-// set.
+// Base class of the two techniques that draw records with the records' own materials and lights. Records without lights
+// use the scene's first light set.
 class MaterialTechnique : public ExtTechnique {
 public:
     bool Init() override;

@@ -117,13 +117,13 @@ public:
     virtual void SetTransform(const math3d::Matrix &world) = 0;
     virtual void ResetTransform() = 0;
     virtual void SetExtObject(IParamTable *params) = 0;
-    // AddExtGeometry copies the geometry and returns the copy; AddExtRenderGeometry only keeps a pointer. `extra` has
-    // values for this geometry only. `extra` and `bounds` may be null. If not `visible`, outline, emphasis, and planar
-    // shadow are drawn after post-processing. Without a technique, nothing is added.
+    // AddExtGeometry copies the geometry and returns the copy. AddExtRenderContext adds the geometry of an object's
+    // context with its lights, and only keeps pointers. `extra` has values for this geometry only. `extra` and `bounds`
+    // may be null. If not `visible`, outline, emphasis, and planar shadow are drawn after post-processing. Without a
+    // technique, nothing is added.
     virtual IRenderGeometry *AddExtGeometry(const IRenderGeometry &geometry, const IParamTable *extra,
                                             const AABB *bounds, bool visible) = 0;
-    virtual void AddExtRenderGeometry(const IRenderGeometry &geometry, const IParamTable *extra, const AABB *bounds,
-                                      bool visible) = 0;
+    virtual void AddExtRenderContext(IRenderContext &object, const AABB *bounds, bool visible) = 0;
     virtual int32_t GetExtItemCount(int32_t kind) const = 0;
 
     // --- Fog volumes, in groups with a key

@@ -65,6 +65,7 @@ SceneContext::SceneContext(const SceneContext &source) : SceneContext() {
             ExtContext &copy = TakeExtContext(kind) = *item;
             copy.ownGeometry = *item->geometry;
             copy.geometry = &copy.ownGeometry;
+            copy.object = nullptr;
             if (item->params) copy.params = (copy.ownParams = item->params->Clone()).get();
         }
     }
@@ -249,6 +250,7 @@ ExtContext *SceneContext::AddExtItem(const RenderGeometry &geometry, bool copy, 
     if (copy) item.ownGeometry = geometry;
     item.geometry = copy ? &item.ownGeometry : &geometry;
     item.origin = &geometry;
+    item.object = nullptr;
     item.world = extWorld_;
     item.params = extParams_;
     item.ownParams.reset();
@@ -264,9 +266,9 @@ IRenderGeometry *SceneContext::AddExtGeometry(const IRenderGeometry &geometry, c
     return item ? &item->ownGeometry : nullptr;
 }
 
-void SceneContext::AddExtRenderGeometry(const IRenderGeometry &geometry, const IParamTable *extra, const AABB *bounds,
-                                        bool visible) {
-    AddExtItem(static_cast<const RenderGeometry &>(geometry), false, extra, bounds, visible);
+void SceneContext::AddExtRenderContext(IRenderContext &offered, const AABB *bounds, bool visible) {
+    const auto &object = static_cast<const RenderContext &>(offered);
+    if (ExtContext *item = AddExtItem(object.GetGeometry(), false, nullptr, bounds, visible)) item->object = &object;
 }
 
 std::span<ExtContext *const> SceneContext::GetExtItems(int32_t kind) const {

@@ -28,6 +28,7 @@ struct ExtContext {
     std::shared_ptr<IParamTable> ownParams; // set if the technique has created a table for it
     RenderGeometry ownGeometry;             // set if the geometry was copied
     const RenderGeometry *origin = nullptr; // the geometry that the caller has passed
+    const RenderContext *object = nullptr;  // null if the caller has passed only a geometry
 };
 
 struct VolumeFogContext {
@@ -81,8 +82,7 @@ public:
     void SetExtObject(IParamTable *params) final { extParams_ = params; }
     IRenderGeometry *AddExtGeometry(const IRenderGeometry &geometry, const IParamTable *extra, const AABB *bounds,
                                     bool visible) final;
-    void AddExtRenderGeometry(const IRenderGeometry &geometry, const IParamTable *extra, const AABB *bounds,
-                              bool visible) final;
+    void AddExtRenderContext(IRenderContext &object, const AABB *bounds, bool visible) final;
     int32_t GetExtItemCount(int32_t kind) const final;
 
     void SetVolumeFog(int32_t key, math3d::Color32 color, float density) final;

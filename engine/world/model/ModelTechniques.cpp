@@ -37,8 +37,7 @@ void ModelTechniques::Draw(render::ISceneContext &context, std::span<const MeshB
         if (!entry.isShown) continue;
         context.SetExtTechnique(entry.technique);
         context.SetExtObject(entry.values.get());
-        for (const MeshBatch &batch : batches)
-            context.AddExtRenderGeometry(batch.item->GetGeometry(), nullptr, &bounds, withScene);
+        for (const MeshBatch &batch : batches) context.AddExtRenderContext(*batch.item, &bounds, withScene);
     }
     context.SetExtObject(nullptr);
     context.ClearExtTechnique();

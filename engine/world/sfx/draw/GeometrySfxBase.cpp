@@ -366,7 +366,7 @@ void GeometrySfxBase::SubmitGlow(render::ISceneContext &context, const Matrix &w
     context.SetExtTechnique(bloom);
     context.SetTransform(world);
     context.SetExtObject(bloom->GetParamTable());
-    context.AddExtRenderGeometry(item_->GetGeometry(), nullptr, nullptr, true);
+    context.AddExtRenderContext(*item_, nullptr, true);
     context.ClearExtTechnique();
 }
 

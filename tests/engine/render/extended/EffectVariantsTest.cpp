@@ -110,9 +110,9 @@ TEST(EffectVariants, ATechniqueSupportsSkinningAndAlphaTest) {
             stage.renderer.AddRenderStep(StepType::Forward, kBackBuffer, stage.scene.get());
             stage.scene->SetExtTechnique(&glowing);
             stage.scene->SetTransform(Place(0));
-            stage.scene->AddExtRenderGeometry(cutOut.GetGeometry(), nullptr, nullptr, true);
+            stage.scene->AddExtRenderContext(cutOut, nullptr, true);
             stage.scene->SetTransform(Place(0, 10, 2));
-            stage.scene->AddExtRenderGeometry(posed.GetGeometry(), nullptr, nullptr, true);
+            stage.scene->AddExtRenderContext(posed, nullptr, true);
         });
         EXPECT_EQ(picture.Letters(8, 1), shown);
     }

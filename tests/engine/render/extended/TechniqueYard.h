@@ -36,8 +36,7 @@ protected:
                 scene->SetExtTechnique(each.technique);
                 scene->SetTransform(static_cast<RenderContext &>(*each.object).GetTransform().world);
                 scene->SetExtObject(each.values.get());
-                scene->AddExtRenderGeometry(each.object->GetGeometry(), nullptr, each.bounds ? &*each.bounds : nullptr,
-                                            each.withScene);
+                scene->AddExtRenderContext(*each.object, each.bounds ? &*each.bounds : nullptr, each.withScene);
             }
             more();
         });

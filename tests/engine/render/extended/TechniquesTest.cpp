@@ -314,13 +314,19 @@ TEST_F(Techniques, MaterialsShowReflectionsFromTheNextFrame) {
                "uniform sampler2D map; uniform float height;", "vec4(2 * p.x - 1, p.y - 1, 0.9, 1)");
     Square(renderer.CreateMaterialFromTechnique(*renderer.CreateTechniqueByName(showing)), 0);
     environment.ambient = {1, 1, 1, 1};
-    ShowOn(Add(Shape::Square().Moved({0, 3, 0}), Surface(kGreen), {2, 0.5f, 0}), ext::Reflect);
+    IRenderContext &object = Add(Shape::Square().Moved({0, 3, 0}), Surface(kGreen), {2, 0.5f, 0});
+    ShowOn(object, ext::Reflect);
     const auto below = [&] {
         return Look([&] { renderer.AddRenderStep(StepType::Forward, kBackBuffer, nullptr); }).At(200, 170);
     };
     for (int frame = 0; frame < 2; ++frame) EXPECT_EQ(Green(below()), 0) << "the texture is new";
     EXPECT_EQ(below(), Rgb(0x00ff80, 1));
     EXPECT_EQ(Green(Look().At(200, 200)), 0);
+    const auto none = renderer.CreateLightUsage(1);
+    object.SetLightUsage(none.get()); // so the sun does not reach it
+    environment.ambient = {};
+    Look();
+    EXPECT_EQ(Green(below()), 0);
     shown.clear();
     Look();
     EXPECT_EQ(Green(below()), 0);

@@ -140,7 +140,7 @@ TEST(SceneContext, RemovesDeletedContextsEverywhere) {
     for (RenderContext *context : {leaving.get(), &staying}) {
         scene.AddRenderContext(*context);
         scene.AddExtGeometry(context->GetGeometry(), nullptr, nullptr, true);
-        scene.AddExtRenderGeometry(context->GetGeometry(), nullptr, nullptr, true);
+        scene.AddExtRenderContext(*context, nullptr, true);
         scene.AddVolumeFogContext(3, *context);
         scene.AddVolumeFogContext(4, *context);
     }
