@@ -15,6 +15,7 @@ enum XmlMark : uint32_t {
     kWrongValue = 4,   // its value did not have the requested type
     kSkipped = 8,      // the reader knows it, but does not read its content
     kUnknownName = 16, // the reader has looked up its name, and it does not exist
+    kNumber = 32,      // times how many numbers a wrong value should have; only in text documents
 };
 
 struct Diagnostic {

@@ -9,10 +9,12 @@ namespace kivo::utils {
 
 namespace {
 
-std::string DescribeWrongValue(std::string text, const XmlValue &value) {
+std::string DescribeWrongValue(std::string text, uint32_t marks, const XmlValue &value) {
     text += " cannot be \"";
     value.ReadText([&](std::string_view piece) { text += piece; });
-    return text + '"';
+    text += '"';
+    const uint32_t numbers = marks / kNumber;
+    return numbers ? text + ": it needs " + std::to_string(numbers) + " numbers" : text;
 }
 
 } // namespace
@@ -36,11 +38,11 @@ void DiagnosticList::AddAttribute(std::string_view element, std::string_view nam
     const bool isWrong = marks & kWrongValue;
     if (!isWrong && (marks & kKnown || std::ranges::any_of(notNeeded_, isThis))) return;
     std::string full = std::string(element) + '.' + std::string(name);
-    Add(isWrong ? DescribeWrongValue(std::move(full), value) : "unknown attribute " + full);
+    Add(isWrong ? DescribeWrongValue(std::move(full), marks, value) : "unknown attribute " + full);
 }
 
 void DiagnosticList::AddValue(std::string_view element, uint32_t marks, const XmlValue &value) {
-    if (marks & kWrongValue) Add(DescribeWrongValue(std::string(element), value));
+    if (marks & kWrongValue) Add(DescribeWrongValue(std::string(element), marks, value));
 }
 
 void DiagnosticList::Add(std::string text) {

@@ -78,8 +78,9 @@ void IXmlDoc::GetChildName(std::string_view path, int index, std::span<char> out
     buffer(name.data() ? name : fallback);
 }
 
-void IXmlDoc::Reject(std::string_view path, std::string_view name) const {
-    name.empty() ? Mark({path}, kUnknownName) : Mark({path, kElement, &name}, kWrongValue);
+void IXmlDoc::Reject(std::string_view path, std::string_view name, size_t numbers) const {
+    name.empty() ? Mark({path}, kUnknownName)
+                 : Mark({path, kElement, &name}, kWrongValue | uint32_t(numbers) * kNumber);
 }
 void IXmlDoc::Skip(std::string_view path) const { Mark({path}, kSkipped); }
 

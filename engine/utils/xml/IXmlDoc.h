@@ -136,9 +136,10 @@ public:
     }
 
     // These functions help Diagnostics.h to report mistakes in files. Call Reject if you parse an attribute's text
-    // yourself and it is invalid. With an empty name, Reject reports the name of the element itself. Call Skip for an
-    // element that is valid but not needed this time: nothing inside it is reported.
-    void Reject(std::string_view path, std::string_view name) const;
+    // yourself and it is invalid. `numbers` is how many numbers it needs, if it is a list. With an empty name, Reject
+    // reports the name of the element itself. Call Skip for an element that is valid but not needed this time: nothing
+    // inside it is reported.
+    void Reject(std::string_view path, std::string_view name, size_t numbers = 0) const;
     void Skip(std::string_view path) const;
     virtual void CollectDiagnostics(DiagnosticList &out) const;
 

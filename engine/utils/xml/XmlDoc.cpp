@@ -28,7 +28,7 @@ void GetFloats(const IXmlDoc &doc, std::string_view path, std::string_view name,
         else if (stored || doc.HasAttribute(path, name))
             doc.Reject(path, name);
     } else if (const char *text = doc.GetAttributeStr(path, name)) {
-        if (!parse(out, text).isWhole && *text) doc.Reject(path, name);
+        if (!parse(out, text).isWhole && *text) doc.Reject(path, name, floats.size());
     }
 }
 

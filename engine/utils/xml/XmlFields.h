@@ -68,7 +68,7 @@ std::array<float, count> Floats(const utils::XmlDoc &element, std::string_view n
     char text[count * (kMaxNumberLength + 1)];
     element->GetAttributeString({}, name, text, {});
     const common::ValueRead read = math3d::FloatsFromString(floats, text, kMaxNumberLength);
-    if (*text && !read.isWhole) element->Reject({}, name);
+    if (*text && !read.isWhole) element->Reject({}, name, count);
     return read ? floats : fallback;
 }
 

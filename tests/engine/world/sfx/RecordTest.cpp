@@ -88,7 +88,8 @@ TEST_F(SfxRecords, MalformedFieldsKeepTheirDefault) {
                           std::string(50, 'n') + "'/>");
     EXPECT_THAT(xml::GetDiagnostics(document),
                 ElementsAre("FxGroup.CanMergeRender cannot be \"0\"", "FxGroup.FxStartTime cannot be \"1e99\"",
-                            "FxGroup.PosOffset cannot be \"1,2\"", "FxGroup.RenderOrder cannot be \"x\""));
+                            "FxGroup.PosOffset cannot be \"1,2\": it needs 3 numbers",
+                            "FxGroup.RenderOrder cannot be \"x\""));
     EXPECT_TRUE(group.mode2d && group.canMergeRender && group.endLessPlay && !group.loop);
     EXPECT_EQ(std::tuple(group.lifeSpan, group.startTime, group.renderOrder, group.displayPercent),
               std::tuple(0, 0, 0, 1));
