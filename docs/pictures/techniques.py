@@ -1,7 +1,9 @@
+import subprocess
+
 import render
 from math3d import vector
 
-from init import look, on_ground, take, wait
+from init import find, look, on_ground, run, take, wait, write
 
 
 def kinds():
@@ -24,4 +26,17 @@ def kinds():
     crate.destroy()
 
 
-PICTURES = kinds,
+def reflection():
+    """The shiny floor of the page."""
+    write("../shaders/shiny.ps", find("// shiny.ps"))
+    write("shader/shiny.kfx", find("// shiny.kfx"))
+    subprocess.check_call(["../../../tools/make-shaders", "shaders", "res/shader"])
+    run("shiny_floor = ")
+    shiny_floor.position = on_ground(-1.6, 0.3, 4.6)
+    hero.position = shiny_floor.position + vector(0, 0.01, 0.6)
+    look((-0.9, 2.2, -1.2), (-1.6, 0.75, 4.6), 50)
+    yield wait(0.5)
+    yield take("techniques-reflection.jpg", 398, 300)
+
+
+PICTURES = kinds, reflection

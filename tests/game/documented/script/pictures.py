@@ -24,6 +24,23 @@ def glass(pane, stage, vector, **names):
     assert set(bent.pixels) - set(plain.pixels) < set(bent.pixels) and not bent.count(0)
 
 
+def reflection(shiny_floor, crate, stage, render, vector, **names):
+    shiny_floor.remove_from_parent()
+    stage.add_object(shiny_floor)
+    stage.ambient_color = 0xff808080
+    shiny_floor.position = vector(0, 0, -2.5)
+    yield
+    plain = yield playing.look()
+    crate.show_ext_technique(render.EXT_TECH_REFLECT, True)
+    for _ in range(3):  # the engine creates the texture, draws the crate into it, and shows it
+        reflecting = yield playing.look()
+    assert len(differing(plain, reflecting)) > 100, len(differing(plain, reflecting))
+    shiny_floor.all_materials.set_macro("INSTANCE_TYPE", "INSTANCE_TYPE_PRS")  # as HardwareInstancing does
+    shiny_floor.all_materials.rebuild_tech()
+    instanced = yield playing.look()
+    assert len(differing(reflecting, instanced)) < 50, len(differing(reflecting, instanced))
+
+
 def ember(game3d, world, stage, vector, **names):
     effect, greens = world.sfx("ember.sfx", scene=stage), []
     effect.position = vector(0, 0.5, -3)
@@ -381,6 +398,7 @@ OF_PAGES = {
     "how-do-i": (flat_view, sharp_letters),
     "marks": (fog_of_war,),
     "shaders": (glass, ember, states),
+    "techniques": (reflection,),
     "text": (pixels, screenshots),
     "world2d": (clip, hard_pixels),
     "your-land": (land,),
