@@ -6,6 +6,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <cstring>
+
 using namespace kivo;
 using namespace std::chrono;
 

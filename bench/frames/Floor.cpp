@@ -8,6 +8,8 @@
 
 #define GL_GLEXT_PROTOTYPES
 #include <GL/gl.h>
+#include <algorithm>
+#include <functional>
 #include <random>
 
 using namespace kivo;

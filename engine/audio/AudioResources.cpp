@@ -11,6 +11,8 @@
 #include "engine/game/IResFileSystem.h"
 #include "platform/Files.h"
 
+#include <cstring>
+
 namespace kivo::audio {
 
 using common::LogError;

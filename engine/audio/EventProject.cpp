@@ -4,6 +4,8 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/IGame.h"
 
+#include <cstring>
+
 namespace kivo::audio {
 
 bool CopyEventName(const char *where, const sound::Event *event, char *buffer, uint32_t size) {

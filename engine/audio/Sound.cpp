@@ -2,6 +2,8 @@
 
 #include "engine/audio/Audio.h"
 
+#include <utility>
+
 namespace kivo::audio {
 
 Sound::Sound(Audio &service, FModSound &data, GroupType group)

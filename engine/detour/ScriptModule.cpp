@@ -9,6 +9,8 @@
 #include "engine/script/WeakWrapper.h"
 #include "engine/scriptmodules/MathValues.h"
 
+#include <cstring>
+
 namespace kivo::detour {
 
 using namespace python;

@@ -3,6 +3,7 @@
 #include "engine/http/CurlLibrary.h"
 
 #include <filesystem>
+#include <mutex>
 
 namespace kivo::http {
 

@@ -3,6 +3,8 @@
 #include "engine/kvmedia/VideoPlayerBase.h"
 #include "engine/video/DataProviders.h"
 
+#include <map>
+
 namespace kivo::media {
 
 // A player that provides its pictures to dynamic textures, without copying them.

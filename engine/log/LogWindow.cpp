@@ -6,6 +6,8 @@
 #include "platform/MessageWindow.h"
 #include "platform/Settings.h"
 
+#include <utility>
+
 namespace kivo::common {
 
 using namespace platform::dialog;

@@ -7,6 +7,8 @@
 #include "engine/rm/ResourceMemory.h"
 #include "engine/rm/UpdateCommand.h"
 
+#include <utility>
+
 namespace kivo::rm {
 
 KVResourceImpl::KVResourceImpl() = default;

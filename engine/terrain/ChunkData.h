@@ -9,6 +9,7 @@
 #include "engine/terrain/HeightField.h"
 
 #include <string>
+#include <utility>
 
 namespace kivo::terrain {
 

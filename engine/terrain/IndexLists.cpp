@@ -1,5 +1,7 @@
 #include "engine/terrain/IndexLists.h"
 
+#include <cstddef>
+
 namespace kivo::terrain {
 
 namespace {

@@ -2,6 +2,7 @@
 
 #include "engine/common/ByteReader.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace kivo::terrain {

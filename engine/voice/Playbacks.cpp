@@ -5,6 +5,8 @@
 #include "platform/Worker.h"
 #include "platform/sound/System.h"
 
+#include <condition_variable>
+
 namespace kivo::voice {
 
 namespace sound = platform::sound;

@@ -5,6 +5,8 @@
 #include "engine/common/log/LogPrint.h"
 #include "platform/Files.h"
 
+#include <cstring>
+
 namespace kivo::voice {
 
 // Only logs the first failure, because the file remembers that it has failed.

@@ -11,6 +11,8 @@
 #include <opencore-amrnb/interf_dec.h>
 #include <opencore-amrwb/dec_if.h>
 
+#include <cstring>
+
 namespace kivo::voice {
 
 namespace {

@@ -5,6 +5,8 @@
 #include "engine/game/IResFileSystem.h"
 #include "uikit/base/Log.h"
 
+#include <algorithm>
+
 namespace kivo::zidaruz {
 
 namespace {

@@ -1,5 +1,7 @@
 #include "lanternplay/clipdeck/Deck.h"
 
+#include <utility>
+
 namespace kivo::lanternplay {
 
 using namespace std::chrono;

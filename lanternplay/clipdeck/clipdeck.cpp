@@ -1,6 +1,8 @@
 #include "lanternplay/clipdeck/Deck.h"
 #include "platform/Worker.h"
 
+#include <map>
+
 using kivo::lanternplay::Deck;
 
 namespace {

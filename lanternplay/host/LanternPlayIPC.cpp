@@ -4,6 +4,8 @@
 #include "platform/Process.h"
 #include "platform/Worker.h"
 
+#include <utility>
+
 namespace kivo::lanternplay {
 
 void LanternPlayIPC::StartPlayer(const std::string &program, const std::string &videoInfo) {

@@ -6,6 +6,7 @@
 #include "platform/SharedNames.h"
 
 #include <ctime>
+#include <utility>
 
 namespace kivo::lanternplay {
 

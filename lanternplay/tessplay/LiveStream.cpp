@@ -3,6 +3,8 @@
 #include "engine/common/Json.h"
 #include "engine/common/Truncate.h"
 
+#include <cmath>
+
 namespace kivo::lanternplay {
 
 using namespace std::chrono;

@@ -8,6 +8,8 @@
 #include "lanternplay/util/SideLibrary.h"
 #include "lanternplay/util/TraceLog.h"
 
+#include <utility>
+
 namespace kivo::lanternplay {
 namespace {
 

@@ -10,6 +10,8 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
+
 namespace kivo::faultpost {
 namespace {
 

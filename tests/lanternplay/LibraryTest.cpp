@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <deque>
 
 // Tests the player library with real programs: a puppet, and RuvoVideoPlayer with a fake clipdeck.
 

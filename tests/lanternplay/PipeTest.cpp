@@ -7,6 +7,8 @@
 
 #include <unistd.h>
 
+#include <filesystem>
+
 namespace kivo::lanternplay {
 namespace {
 

@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include <cstring>
+#include <random>
+#include <thread>
+
 using namespace kivo::netbase;
 using testing::ElementsAre;
 

@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 using namespace kivo::netbase;
 
 namespace {

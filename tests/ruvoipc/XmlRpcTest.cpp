@@ -7,6 +7,8 @@
 
 #include <sys/resource.h>
 
+#include <thread>
+
 using namespace XmlRpc;
 using testing::HasSubstr;
 

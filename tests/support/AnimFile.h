@@ -5,6 +5,7 @@
 #include "tests/support/TrackFile.h"
 #include "tests/support/XmlFile.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <optional>

@@ -5,7 +5,9 @@
 #include "engine/common/Rc4.h"
 #include "tests/support/HttpServer.h"
 
+#include <cstring>
 #include <map>
+#include <utility>
 
 namespace kivo::tests {
 

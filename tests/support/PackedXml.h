@@ -3,6 +3,7 @@
 #include "engine/common/ByteWriter.h"
 
 #include <optional>
+#include <vector>
 #include <zlib.h>
 
 namespace kivo::tests {

@@ -5,6 +5,7 @@
 
 #include <charconv>
 #include <cmath>
+#include <cstring>
 #include <pugixml.hpp>
 
 namespace cocos2d {

@@ -7,6 +7,7 @@
 
 #include <filesystem>
 #include <ft2build.h>
+#include <set>
 #include FT_FREETYPE_H
 #include <harfbuzz/hb-ft.h>
 

@@ -4,6 +4,7 @@
 #include "uikit/base/StringUtils.h"
 
 #include <optional>
+#include <utility>
 
 namespace cocos2d::RichDetail {
 

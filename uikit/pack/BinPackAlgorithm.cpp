@@ -3,6 +3,7 @@
 #include "engine/common/RoundUp.h"
 #include "uikit/pack/SpanAllocator.h"
 
+#include <algorithm>
 #include <optional>
 
 // If several places are equally good, the first in the list wins, so all lists keep their order.

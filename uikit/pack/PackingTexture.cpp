@@ -3,6 +3,8 @@
 #include "engine/kvimage/PixelFormats.h"
 #include "uikit/base/Configuration.h"
 
+#include <cstring>
+
 namespace cocos2d {
 
 namespace {

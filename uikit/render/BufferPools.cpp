@@ -6,6 +6,7 @@
 #include "uikit/render/Vertices.h"
 
 #include <algorithm>
+#include <span>
 
 namespace cocos2d {
 

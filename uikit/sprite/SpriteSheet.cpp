@@ -4,6 +4,7 @@
 #include "uikit/file/KeyReader.h"
 
 #include <charconv>
+#include <cstring>
 
 namespace cocos2d {
 

@@ -13,6 +13,7 @@
 #include "uikit/texture/Unpack.h"
 
 #include <climits>
+#include <cstring>
 
 namespace cocos2d {
 

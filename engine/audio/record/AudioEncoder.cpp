@@ -6,6 +6,9 @@
 #include <opencore-amrnb/interf_enc.h>
 #include <vo-amrwbenc/enc_if.h>
 
+#include <algorithm>
+#include <vector>
+
 namespace kivo::audio {
 
 namespace {

@@ -11,6 +11,8 @@
 #include <LinearMath/btAabbUtil2.h>
 #include <btBulletDynamicsCommon.h>
 
+#include <algorithm>
+
 // Everything is in the mesh's space, unless stated otherwise. Hot path.
 namespace kivo::collision {
 

@@ -2,6 +2,8 @@
 
 #include <BulletCollision/NarrowPhaseCollision/btPersistentManifold.h>
 
+#include <array>
+
 class btDispatcher;
 
 namespace kivo::collision {

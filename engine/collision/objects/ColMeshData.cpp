@@ -3,6 +3,8 @@
 #include "engine/collision/PhysicsSpace.h"
 #include "engine/common/ByteWriter.h"
 
+#include <algorithm>
+
 namespace kivo::collision {
 
 using common::ByteReader;

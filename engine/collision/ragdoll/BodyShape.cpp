@@ -7,6 +7,8 @@
 #include <BulletCollision/CollisionShapes/btCapsuleShape.h>
 #include <BulletCollision/CollisionShapes/btSphereShape.h>
 
+#include <algorithm>
+
 namespace kivo::collision {
 
 std::unique_ptr<btConvexShape> MakeBodyShape(const std::string &type, const Vector3 &size, const char *file) {

@@ -8,6 +8,8 @@
 #include <BulletCollision/BroadphaseCollision/btDispatcher.h>
 #include <BulletCollision/NarrowPhaseCollision/btPersistentManifold.h>
 
+#include <algorithm>
+
 namespace kivo::collision {
 
 using common::g_interfaces;

@@ -6,6 +6,8 @@
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/space/Transform.h"
 
+#include <algorithm>
+
 namespace kivo::collision {
 
 using math3d::kPi;

@@ -8,6 +8,8 @@
 
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 
+#include <utility>
+
 class btConvexShape;
 
 namespace kivo::collision {

@@ -7,6 +7,7 @@
 #include "engine/world/space/ISpaceObject.h"
 
 #include <set>
+#include <utility>
 
 namespace kivo::detour {
 

@@ -6,6 +6,7 @@
 #include "engine/terrain/ITerrain.h"
 
 #include <map>
+#include <utility>
 
 namespace kivo::detour {
 

@@ -5,6 +5,8 @@
 #include "engine/render/effect/ITechnique.h"
 #include "engine/render/pipeline/IRenderContext.h"
 
+#include <utility>
+
 namespace kivo::detour {
 
 using common::g_interfaces;

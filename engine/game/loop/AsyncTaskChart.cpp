@@ -4,6 +4,8 @@
 #include "engine/utils/profiling/IChartPainter.h"
 #include "engine/utils/profiling/ICharts.h"
 
+#include <utility>
+
 namespace kivo::game {
 
 AsyncTaskChart &AsyncTaskChart::Instance() {

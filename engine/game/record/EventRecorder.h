@@ -4,6 +4,7 @@
 #include "engine/game/record/Recording.h"
 
 #include <cstdio>
+#include <map>
 #include <memory>
 #include <vector>
 

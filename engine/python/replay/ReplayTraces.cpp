@@ -6,6 +6,7 @@
 #include "engine/script/Errors.h"
 
 #include <map>
+#include <memory>
 #include <set>
 
 namespace kivo::python {

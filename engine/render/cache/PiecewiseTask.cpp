@@ -3,6 +3,8 @@
 #include "engine/common/module/GlobalInterfaces.h"
 #include "engine/loading/IAsyncLoader.h"
 
+#include <utility>
+
 namespace kivo::render {
 
 PiecewiseTask::PiecewiseTask(const char *name, common::AsyncPriority order) : name_(name) { priority = order; }

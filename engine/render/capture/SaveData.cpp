@@ -13,6 +13,9 @@
 #include "engine/render/resource/PixelRows.h"
 
 #include <atomic>
+#include <cmath>
+#include <cstring>
+#include <functional>
 #include <mutex>
 #include <shared_mutex>
 #include <utility>

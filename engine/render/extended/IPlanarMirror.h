@@ -3,6 +3,7 @@
 #include "engine/math3d/Plane.h"
 
 #include <array>
+#include <cstdint>
 
 namespace kivo::render {
 

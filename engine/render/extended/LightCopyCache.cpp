@@ -3,6 +3,8 @@
 #include "engine/render/pipeline/LightBase.h"
 #include "engine/render/pipeline/LightUsage.h"
 
+#include <utility>
+
 namespace kivo::render {
 
 struct LightCopyCache::UsageCopy {

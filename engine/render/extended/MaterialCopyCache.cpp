@@ -3,6 +3,8 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/render/material/MaterialMgr.h"
 
+#include <utility>
+
 namespace kivo::render {
 
 namespace {

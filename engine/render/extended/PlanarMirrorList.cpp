@@ -4,6 +4,9 @@
 #include "engine/render/extended/PlanarMirror.h"
 #include "engine/render/pipeline/RenderStep.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace kivo::render {
 
 PlanarMirrorList &PlanarMirrorList::Instance() {

@@ -4,6 +4,8 @@
 #include "engine/render/pipeline/RenderMethodEffect.h"
 #include "engine/render/pipeline/RenderStep.h"
 
+#include <utility>
+
 namespace kivo::render {
 
 namespace {

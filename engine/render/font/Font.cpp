@@ -6,6 +6,8 @@
 #include "engine/render/font/TextDecoder.h"
 #include "engine/render/font/TextManager.h"
 
+#include <cmath>
+
 namespace kivo::render {
 
 using foundation::Encoding;

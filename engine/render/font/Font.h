@@ -4,6 +4,7 @@
 #include "engine/render/font/KtkRasterizer.h"
 
 #include <array>
+#include <utility>
 
 namespace kivo::render {
 

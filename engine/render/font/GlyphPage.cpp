@@ -4,6 +4,8 @@
 #include "engine/kvimage/PixelFormats.h"
 #include "engine/render/resource/TextureMgr.h"
 
+#include <cstring>
+
 namespace kivo::render {
 namespace {
 

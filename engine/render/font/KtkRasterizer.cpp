@@ -4,6 +4,8 @@
 #include "engine/toolkit/font/FontManager.h"
 #include "engine/toolkit/font/Win32FontContext.h"
 
+#include <algorithm>
+
 namespace kivo::render {
 
 using toolkit::Win32FontContext;

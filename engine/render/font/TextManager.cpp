@@ -7,6 +7,8 @@
 #include "engine/render/pipeline/ISceneContext.h"
 #include "engine/toolkit/font/Win32FontContext.h"
 
+#include <cmath>
+
 namespace kivo::render {
 
 TextManager &TextManager::Instance() {

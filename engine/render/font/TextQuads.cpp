@@ -9,6 +9,8 @@
 #include "engine/render/geometry/StagedBuffer.h"
 #include "engine/render/pipeline/IRenderContext.h"
 
+#include <cmath>
+
 namespace kivo::render {
 
 // Does not use immediate primitives, because they upload all their vertices in each frame, and most frames have only a

@@ -7,6 +7,7 @@
 
 #include <bit>
 #include <cstring>
+#include <utility>
 #include <vector>
 
 namespace kivo::render {

@@ -2,6 +2,8 @@
 
 #include "engine/render/geometry/StagedBuffer.h"
 
+#include <optional>
+
 namespace kivo::render {
 
 void *InstanceInfo::AddStream(uint32_t stream, uint32_t stride, uint32_t count) {

@@ -4,6 +4,7 @@
 #include "engine/render/geometry/StagedBuffer.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace kivo::render {
 namespace {

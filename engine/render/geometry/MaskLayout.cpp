@@ -2,6 +2,8 @@
 
 #include "engine/render/geometry/IPrimitives.h"
 
+#include <utility>
+
 namespace kivo::render {
 namespace {
 

@@ -3,6 +3,7 @@
 #include "engine/common/RoundUp.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace kivo::render {
 

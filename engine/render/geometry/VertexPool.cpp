@@ -4,6 +4,8 @@
 #include "engine/render/geometry/PrimitiveCounts.h"
 #include "engine/render/geometry/VertexFormat.h"
 
+#include <utility>
+
 namespace kivo::render {
 
 VertexPool::Side::Side(uint32_t unit, bool clustered) : table(unit) {

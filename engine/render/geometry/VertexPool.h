@@ -5,6 +5,7 @@
 #include "engine/render/geometry/IVertexPool.h"
 #include "engine/render/geometry/VertexBufferMgr.h"
 
+#include <optional>
 #include <queue>
 
 namespace kivo::render {

@@ -5,6 +5,8 @@
 #include "engine/render/geometry/VertexBufferMgr.h"
 #include "engine/render/geometry/VertexFormat.h"
 
+#include <utility>
+
 namespace kivo::render {
 
 VertexPoolDynamic::VertexPoolDynamic(uint32_t vertexBytes, uint32_t indexCount, std::string_view name)

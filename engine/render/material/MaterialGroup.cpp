@@ -7,6 +7,8 @@
 #include "engine/render/effect/TechniqueMgr.h"
 #include "engine/render/material/MaterialMgr.h"
 
+#include <utility>
+
 namespace kivo::render {
 
 MaterialGroup::~MaterialGroup() {

@@ -3,6 +3,8 @@
 #include "engine/common/Hash.h"
 #include "engine/render/material/Material.h"
 
+#include <utility>
+
 namespace kivo::render {
 namespace {
 

@@ -4,6 +4,8 @@
 #include "engine/render/extended/LightCopyCache.h"
 #include "engine/render/shadow/ShadowMapMgr.h"
 
+#include <utility>
+
 namespace kivo::render {
 
 LightBase::LightBase(LightType type, int32_t id) : type_(type), id_(id) {

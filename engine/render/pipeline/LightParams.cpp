@@ -8,6 +8,7 @@
 #include "engine/render/shadow/ShadowMapMgr.h"
 
 #include <optional>
+#include <utility>
 
 // Converts a light usage to the light records of the shaders.
 

@@ -2,6 +2,8 @@
 
 #include "engine/render/pipeline/ILightBase.h"
 
+#include <cstddef>
+
 namespace kivo::render {
 
 class LightUsage final : public ILightUsage {

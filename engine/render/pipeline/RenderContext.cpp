@@ -16,6 +16,7 @@
 #include <bit>
 #include <optional>
 #include <tuple>
+#include <utility>
 
 namespace kivo::render {
 

@@ -3,6 +3,7 @@
 #include "engine/render/pipeline/EngineParams.h"
 
 #include <optional>
+#include <utility>
 
 namespace kivo::device {
 class KivoDevice;

@@ -6,6 +6,8 @@
 #include "engine/render/shadow/ShadowMapRenderStep.h"
 #include "engine/render/target/RenderTargetMgr.h"
 
+#include <utility>
+
 namespace kivo::render {
 
 bool PointLightShadowMap::CreateTargets(int32_t side) {

@@ -2,6 +2,7 @@
 
 #include "engine/script/Raise.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace kivo::python::render_module {

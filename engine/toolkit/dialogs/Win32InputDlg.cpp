@@ -5,6 +5,8 @@
 #include "platform/MessageWindow.h"
 #include "platform/Utf8.h"
 
+#include <utility>
+
 namespace kivo::toolkit {
 
 using namespace platform::dialog;

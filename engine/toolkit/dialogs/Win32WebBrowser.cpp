@@ -5,6 +5,7 @@
 #include "platform/WindowFrame.h"
 #include "platform/dialog/Dialog.h"
 
+#include <cstring>
 #include <filesystem>
 
 namespace kivo::toolkit {

@@ -2,6 +2,8 @@
 
 #include "engine/video/VideoLog.h"
 
+#include <utility>
+
 namespace kivo::media {
 
 // In seconds. Shorter gaps are ignored, because packets of live streams arrive in bursts.

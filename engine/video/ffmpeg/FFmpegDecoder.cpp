@@ -4,6 +4,8 @@
 #include "engine/video/VideoLog.h"
 #include "engine/video/ffmpeg/Playback.h"
 
+#include <utility>
+
 namespace kivo::media {
 
 namespace {

@@ -7,6 +7,8 @@ extern "C" {
 #include <libavutil/avstring.h>
 }
 
+#include <cstring>
+
 namespace kivo::media {
 
 namespace {

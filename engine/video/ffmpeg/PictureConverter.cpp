@@ -7,6 +7,9 @@ extern "C" {
 #include <libavutil/pixdesc.h>
 }
 
+#include <cstring>
+#include <utility>
+
 namespace kivo::media {
 
 namespace {

@@ -1,5 +1,7 @@
 #include "engine/video/ffmpeg/Timeline.h"
 
+#include <cmath>
+
 namespace kivo::media {
 
 namespace {

@@ -2,6 +2,8 @@
 
 #include "engine/video/VideoLog.h"
 
+#include <utility>
+
 namespace kivo::media {
 
 namespace {

@@ -5,6 +5,8 @@
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/anim/GisFile.h"
 
+#include <algorithm>
+
 namespace kivo::world {
 
 using common::LogWarning;

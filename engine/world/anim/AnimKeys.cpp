@@ -3,6 +3,7 @@
 #include "engine/world/track/BoneKeyTrack.h"
 
 #include <cmath>
+#include <utility>
 
 namespace kivo::world {
 

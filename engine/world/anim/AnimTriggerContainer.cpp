@@ -8,6 +8,7 @@
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/anim/GisVersion.h"
 
+#include <algorithm>
 #include <map>
 
 namespace kivo::world {

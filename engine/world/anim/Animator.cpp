@@ -3,6 +3,8 @@
 #include "engine/world/anim/graph/LayerNode.h"
 #include "engine/world/anim/graph/SourceNode.h"
 
+#include <algorithm>
+
 namespace kivo::world {
 
 Animator::Animator() : PyObjectPlus(&python::g_objectType<Animator>, Link::Later) {}

@@ -3,6 +3,8 @@
 #include "engine/script/PyObjectPlus.h"
 #include "engine/world/anim/SkeletalAnim.h"
 
+#include <functional>
+
 namespace kivo::world {
 
 class IAnimationNode;

@@ -2,7 +2,9 @@
 
 #include "engine/framework/Text.h"
 
+#include <algorithm>
 #include <cfloat>
+#include <utility>
 
 namespace kivo::world {
 

@@ -5,6 +5,7 @@
 #include "engine/world/anim/Rig.h"
 
 #include <bitset>
+#include <utility>
 
 namespace kivo::world {
 

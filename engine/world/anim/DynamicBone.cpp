@@ -3,6 +3,7 @@
 #include "engine/world/anim/RotationBetween.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace kivo::world {
 

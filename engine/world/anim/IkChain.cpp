@@ -4,6 +4,8 @@
 #include "engine/world/anim/Rig.h"
 #include "engine/world/anim/RotationBetween.h"
 
+#include <algorithm>
+
 namespace kivo::world {
 
 using math3d::Quaternion;

@@ -4,6 +4,9 @@
 #include "engine/framework/Text.h"
 #include "engine/world/space/Transform.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace kivo::world {
 
 using math3d::Vector3;

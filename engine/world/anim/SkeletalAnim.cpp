@@ -3,6 +3,9 @@
 #include "engine/common/FrameTimeControl.h"
 #include "engine/world/anim/AnimSync.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace kivo::world {
 
 using math3d::Vector3;

@@ -3,6 +3,8 @@
 #include "engine/world/anim/BonePose.h"
 #include "engine/world/anim/SkelPlayState.h"
 
+#include <algorithm>
+
 namespace kivo::world {
 
 // The animation player of one model. In every frame, it advances its clocks, and blends all animations that play into

@@ -2,6 +2,9 @@
 #include "engine/world/anim/AnimSync.h"
 #include "engine/world/anim/SkeletalAnim.h"
 
+#include <algorithm>
+#include <utility>
+
 namespace kivo::world {
 
 using common::LogWarning;

@@ -4,6 +4,8 @@
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/render/pipeline/IRenderContext.h"
 
+#include <cstring>
+
 namespace kivo::world {
 
 using math3d::Matrix;

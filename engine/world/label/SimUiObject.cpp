@@ -7,6 +7,7 @@
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/IScene.h"
 
+#include <cmath>
 #include <limits>
 
 namespace kivo::world {

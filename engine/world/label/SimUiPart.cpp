@@ -3,6 +3,8 @@
 #include "engine/render/resource/ITexture.h"
 #include "engine/world/label/SimUiBatch.h"
 
+#include <cmath>
+
 namespace kivo::world {
 
 using math3d::Rect;

@@ -7,6 +7,8 @@
 #include "engine/world/objects/ICamera.h"
 #include "engine/world/scene/IScene.h"
 
+#include <cmath>
+
 namespace kivo::world {
 
 using math3d::Vector2;

@@ -2,6 +2,8 @@
 
 #include "engine/render/IRenderer.h"
 
+#include <cmath>
+
 namespace kivo::world {
 
 std::optional<render::Viewport> FindViewArea(const render::Viewport *viewport) {

@@ -5,6 +5,8 @@
 #include "engine/world/track/TrackFactory.h"
 #include "engine/world/track/TrackSampled.h"
 
+#include <utility>
+
 namespace kivo::world {
 
 using math3d::Vector3;

@@ -2,6 +2,8 @@
 
 #include "engine/world/anim/SkeletalAnim.h"
 
+#include <utility>
+
 namespace kivo::world {
 
 using math3d::Matrix;

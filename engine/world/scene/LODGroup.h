@@ -5,6 +5,7 @@
 #include "engine/world/scene/ILODGroup.h"
 
 #include <cstdint>
+#include <limits>
 #include <map>
 #include <string>
 

@@ -5,6 +5,7 @@
 #include "engine/world/scene/ISceneQueries.h"
 
 #include <optional>
+#include <vector>
 
 namespace kivo::world {
 

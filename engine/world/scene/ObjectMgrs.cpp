@@ -9,6 +9,8 @@
 #include "engine/world/sound/SpeakerMgr.h"
 #include "engine/world/vegetation/VegetationMgr.h"
 
+#include <algorithm>
+
 namespace kivo::world {
 
 static int32_t KeyOf(const IObjectMgr &manager) { return int32_t(common::HashString(manager.GetObjType())); }

@@ -5,6 +5,7 @@
 #include "engine/common/log/LogPrint.h"
 #include "engine/game/ResourceFiles.h"
 
+#include <cmath>
 #include <numeric>
 
 namespace kivo::world {

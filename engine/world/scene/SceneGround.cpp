@@ -10,6 +10,8 @@
 #include "engine/world/scene/Scene.h"
 #include "engine/world/space/GraphOperation.h"
 
+#include <utility>
+
 namespace kivo::world {
 
 using common::g_interfaces;

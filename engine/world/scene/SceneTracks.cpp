@@ -2,6 +2,7 @@
 
 #include "engine/world/track/TrackFactory.h"
 
+#include <algorithm>
 #include <cstring>
 
 namespace kivo::world {

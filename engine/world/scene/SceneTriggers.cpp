@@ -4,6 +4,8 @@
 #include "engine/world/space/GraphOperation.h"
 #include "engine/world/trigger/SceneTrigger.h"
 
+#include <utility>
+
 // The loops use indices, because events may remove triggers.
 
 namespace kivo::world {

@@ -7,6 +7,7 @@
 #include "engine/world/scenefile/RingOrder.h"
 
 #include <cfloat>
+#include <cmath>
 #include <ranges>
 
 namespace kivo::world {

@@ -5,6 +5,7 @@
 #include "engine/utils/xml/XmlFields.h"
 #include "engine/world/scenefile/SceneXml.h"
 
+#include <cmath>
 #include <cstdio>
 
 namespace kivo::world {

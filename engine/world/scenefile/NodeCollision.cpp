@@ -7,6 +7,8 @@
 #include "engine/framework/Clock.h"
 #include "engine/world/scene/Scene.h"
 
+#include <utility>
+
 namespace kivo::world {
 
 using common::LogPrint;

@@ -16,6 +16,8 @@
 #include "engine/world/sound/AudioService.h"
 #include "engine/world/space/GraphOperation.h"
 
+#include <cmath>
+
 namespace kivo::world {
 
 using common::LogError;

@@ -12,6 +12,7 @@
 #include "engine/world/trigger/SceneTrigger.h"
 
 #include <cfloat>
+#include <cmath>
 
 namespace kivo::world {
 

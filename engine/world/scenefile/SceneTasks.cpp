@@ -7,6 +7,8 @@
 #include "engine/world/scene/SceneNode.h"
 #include "engine/world/scenefile/NodeCollision.h"
 
+#include <cmath>
+
 namespace kivo::world {
 
 using math3d::Vector3;

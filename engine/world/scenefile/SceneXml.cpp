@@ -8,6 +8,8 @@
 #include "engine/utils/xml/Diagnostics.h"
 #include "engine/utils/xml/XmlFields.h"
 
+#include <cmath>
+
 namespace kivo::world {
 
 using math3d::Vector3;

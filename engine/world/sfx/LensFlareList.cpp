@@ -5,6 +5,8 @@
 #include "engine/render/pipeline/ICameraBase.h"
 #include "engine/world/objects/ICamera.h"
 
+#include <utility>
+
 namespace kivo::world {
 
 using math3d::Vector3;

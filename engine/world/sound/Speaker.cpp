@@ -7,6 +7,9 @@
 #include "engine/math3d/GeoObject.h"
 #include "engine/world/sound/AudioService.h"
 
+#include <algorithm>
+#include <cstring>
+
 namespace kivo::world {
 
 using math3d::Vector3;

@@ -6,6 +6,8 @@
 #include "engine/world/sound/AudioService.h"
 #include "engine/world/sound/Speaker.h"
 
+#include <algorithm>
+
 namespace kivo::world {
 
 SpeakerMgr::SpeakerMgr(Scene &) : SimpleMgr("Speaker", TypeId::kSpeaker) {}

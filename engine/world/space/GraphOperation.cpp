@@ -3,6 +3,7 @@
 #include "engine/script/ScriptLink.h"
 #include "engine/world/space/IReachCallback.h"
 
+#include <cstddef>
 #include <vector>
 
 namespace kivo::world {

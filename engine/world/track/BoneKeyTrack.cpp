@@ -2,6 +2,8 @@
 
 #include "engine/world/space/Transform.h"
 
+#include <cstddef>
+
 namespace kivo::world {
 
 using math3d::Vector3;

@@ -5,6 +5,7 @@
 #include "engine/world/scenefile/ISceneFiles.h"
 
 #include <cmath>
+#include <utility>
 
 namespace kivo::world {
 

@@ -6,6 +6,7 @@
 #include "engine/world/space/ISpaceNode.h"
 
 #include <cmath>
+#include <utility>
 
 namespace kivo::world {
 

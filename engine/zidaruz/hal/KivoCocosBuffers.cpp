@@ -4,6 +4,8 @@
 #include "engine/rm/KVResource.h"
 #include "engine/rm/ResourceManager.h"
 
+#include <cstring>
+
 namespace kivo::zidaruz {
 
 namespace hal = cocos2d::hal;

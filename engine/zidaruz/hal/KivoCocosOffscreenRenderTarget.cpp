@@ -3,6 +3,8 @@
 #include "engine/rm/ResourceManager.h"
 #include "engine/zidaruz/hal/KivoCocosTexture2D.h"
 
+#include <utility>
+
 namespace kivo::zidaruz {
 
 bool KivoCocosOffscreenRenderTarget::setColorTexture(const std::shared_ptr<cocos2d::hal::Texture2D> &texture) {

@@ -12,6 +12,8 @@
 #include "engine/zidaruz/hal/KivoCocosShader.h"
 #include "engine/zidaruz/hal/KivoCocosTexture2D.h"
 
+#include <cstring>
+
 namespace kivo::zidaruz {
 
 namespace {

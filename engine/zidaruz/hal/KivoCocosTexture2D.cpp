@@ -11,6 +11,8 @@
 #include "engine/rm/ResourceManager.h"
 #include "engine/rm/UpdateCommand.h"
 
+#include <cstring>
+
 namespace kivo::zidaruz {
 
 namespace hal = cocos2d::hal;

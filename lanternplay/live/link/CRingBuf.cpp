@@ -1,5 +1,8 @@
 #include "lanternplay/live/link/CRingBuf.h"
 
+#include <algorithm>
+#include <bit>
+
 namespace kivo::lanternplay {
 
 std::span<const uint8_t> CRingBuf::GetStretch() const {

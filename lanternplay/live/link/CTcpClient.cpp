@@ -3,6 +3,10 @@
 #include "platform/Worker.h"
 
 #include <cerrno>
+#include <condition_variable>
+#include <memory>
+#include <optional>
+#include <utility>
 
 namespace kivo::lanternplay {
 

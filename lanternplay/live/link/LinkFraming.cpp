@@ -3,6 +3,8 @@
 #include "engine/common/ByteReader.h"
 #include "engine/common/ByteWriter.h"
 
+#include <algorithm>
+
 namespace kivo::lanternplay {
 
 static constexpr size_t kHeaderSize = 4;

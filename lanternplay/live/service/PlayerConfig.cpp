@@ -5,6 +5,8 @@
 
 #include <tinyxml.h>
 
+#include <algorithm>
+
 namespace kivo::lanternplay {
 
 void PlayerConfig::Load(const std::string &folder) {

@@ -3,6 +3,8 @@
 #include "engine/common/NumberText.h"
 #include "lanternplay/util/PlayerText.h"
 
+#include <algorithm>
+
 namespace kivo::lanternplay {
 
 namespace {

@@ -4,6 +4,8 @@
 #include "lanternplay/util/PlayerText.h"
 #include "lanternplay/util/TraceLog.h"
 
+#include <utility>
+
 namespace kivo::lanternplay {
 
 using TraceLog::kInfo;

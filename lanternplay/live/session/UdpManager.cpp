@@ -2,6 +2,8 @@
 
 #include "lanternplay/util/TraceLog.h"
 
+#include <utility>
+
 namespace kivo::lanternplay {
 
 using TraceLog::kInfo;

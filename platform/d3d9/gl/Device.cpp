@@ -9,6 +9,8 @@
 #include "platform/d3d9/gl/Streams.h"
 #include "platform/d3d9/gl/Targets.h"
 
+#include <utility>
+
 namespace platform::d3d9 {
 namespace {
 

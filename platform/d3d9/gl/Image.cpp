@@ -3,6 +3,7 @@
 #include "platform/d3d9/gl/Driver.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace platform::d3d9 {
 namespace {

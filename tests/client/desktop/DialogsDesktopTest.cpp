@@ -17,6 +17,8 @@
 #include <SDL.h>
 #include <gmock/gmock.h>
 
+#include <future>
+
 // Tests the windows that open over and beside the game: simulates their users on a real desktop.
 
 namespace kivo::toolkit {

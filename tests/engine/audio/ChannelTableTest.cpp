@@ -6,6 +6,7 @@
 #include "tests/support/audio/AudioFixture.h"
 
 #include <future>
+#include <random>
 #include <thread>
 
 namespace kivo::audio {

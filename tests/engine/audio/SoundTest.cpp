@@ -5,7 +5,11 @@
 #include "engine/game/IFileSystem.h"
 #include "tests/support/audio/AudioFixture.h"
 
+#include <gmock/gmock.h>
+
 #include <malloc.h>
+
+#include <random>
 
 namespace kivo::audio {
 namespace {

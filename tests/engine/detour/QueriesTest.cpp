@@ -1,6 +1,8 @@
 #include "tests/support/heap/HeapCalls.h"
 #include "tests/support/world/NavStage.h"
 
+#include <random>
+
 namespace kivo::detour {
 namespace {
 

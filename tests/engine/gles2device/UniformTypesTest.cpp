@@ -2,6 +2,8 @@
 
 #include "tests/support/CapturedLog.h"
 
+#include <gtest/gtest.h>
+
 using namespace kivo;
 
 TEST(UniformTypes, LogsUnsupportedTypes) {

@@ -3,7 +3,11 @@
 #include "tests/support/HttpServer.h"
 #include "tests/support/TempFolder.h"
 
+#include <gmock/gmock.h>
+
 #include <sys/stat.h>
+
+#include <future>
 
 namespace kivo::http {
 namespace {

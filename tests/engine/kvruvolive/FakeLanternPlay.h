@@ -3,6 +3,7 @@
 #include "engine/kvruvolive/RuvoLivePlayer.h"
 
 #include <sstream>
+#include <utility>
 
 namespace kivo::tests {
 

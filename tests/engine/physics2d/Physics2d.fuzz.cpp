@@ -6,6 +6,7 @@
 
 #include <limits>
 #include <random>
+#include <utility>
 
 using namespace kivo::physics2d;
 

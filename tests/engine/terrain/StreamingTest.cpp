@@ -2,6 +2,8 @@
 #include "engine/terrain/ChunkStream.h"
 #include "tests/support/world/TerrainStage.h"
 
+#include <future>
+
 namespace kivo::terrain {
 namespace {
 

@@ -3,6 +3,8 @@
 #include "platform/sound/PcmStream.h"
 #include "tests/engine/video/VideoFolder.h"
 
+#include <future>
+
 namespace kivo::media {
 namespace {
 

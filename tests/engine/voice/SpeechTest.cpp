@@ -4,6 +4,8 @@
 #include "tests/support/HttpServer.h"
 #include "tests/support/TempFolder.h"
 
+#include <gmock/gmock.h>
+
 namespace kivo::voice {
 namespace {
 

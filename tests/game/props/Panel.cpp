@@ -3,7 +3,9 @@
 #include "tests/game/props/Assets.h"
 #include "tests/support/Files2D.h"
 
+#include <algorithm>
 #include <cmath>
+#include <functional>
 
 namespace kivo::props {
 

@@ -3,6 +3,7 @@
 
 #include "lanternplay/clipdeck/clipdeck.h"
 
+#include <cmath>
 #include <fstream>
 #include <unistd.h>
 

@@ -3,6 +3,8 @@
 #include "tests/lanternplay/live/LiveTest.h"
 #include "tests/support/VideoFiles.h"
 
+#include <future>
+
 namespace kivo::lanternplay {
 namespace {
 

@@ -8,6 +8,7 @@
 #include "lanternplay/app/PlayerApp.h"
 
 #include <csignal>
+#include <thread>
 #include <unistd.h>
 
 using namespace kivo::lanternplay;

@@ -6,6 +6,9 @@
 
 #include <zlib.h>
 
+#include <map>
+#include <vector>
+
 // Generates files that the UI kit reads. All functions return the file's bytes.
 
 namespace kivo::tests {

@@ -4,6 +4,7 @@
 #include "engine/kvimage/Pyramid.h"
 #include "engine/kvimage/Surface.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <sstream>
 #include <stdexcept>

@@ -1,6 +1,8 @@
 #include "tests/support/uikit/KitTest.h"
 #include "uikit/base/ScriptEngine.h"
 
+#include <random>
+
 namespace cocos2d {
 namespace {
 

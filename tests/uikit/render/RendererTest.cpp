@@ -6,6 +6,8 @@
 #include "uikit/shader/GLProgramState.h"
 #include "uikit/texture/TextureAtlas.h"
 
+#include <deque>
+
 namespace cocos2d {
 namespace {
 

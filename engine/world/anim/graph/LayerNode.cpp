@@ -1,5 +1,7 @@
 #include "engine/world/anim/graph/LayerNode.h"
 
+#include <algorithm>
+
 namespace kivo::world {
 
 class SourceNode;

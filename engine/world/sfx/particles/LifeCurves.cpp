@@ -3,6 +3,8 @@
 #include "engine/world/sfx/data/ParticleFxData.h"
 #include "engine/world/sfx/draw/SfxVertex.h"
 
+#include <utility>
+
 namespace kivo::world {
 
 namespace {

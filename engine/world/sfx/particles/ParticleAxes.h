@@ -2,6 +2,8 @@
 
 #include "engine/math3d/Matrix.h"
 
+#include <cstdint>
+
 namespace kivo::world {
 
 class ParticlePolyFxData;

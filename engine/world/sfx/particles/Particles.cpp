@@ -3,6 +3,7 @@
 #include "engine/world/sfx/Float4.h"
 
 #include <algorithm>
+#include <cstddef>
 #include <numeric>
 
 namespace kivo::world {

@@ -4,6 +4,8 @@
 #include "tests/engine/video/VideoFolder.h"
 #include "tests/support/VirtualDisplay.h"
 
+#include <future>
+
 // Tests the windowed player and the file picker on a real desktop, with simulated input.
 
 namespace kivo::media {

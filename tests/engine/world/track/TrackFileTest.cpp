@@ -2,6 +2,8 @@
 #include "engine/world/track/TrackSampled.h"
 #include "tests/engine/world/track/TrackFixture.h"
 
+#include <thread>
+
 namespace kivo::world {
 namespace {
 
