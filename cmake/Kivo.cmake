@@ -12,10 +12,21 @@ set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
-set(CMAKE_C_FLAGS_RELWITHDEBINFO "-O2 -g1")
-set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
-set(CMAKE_C_FLAGS_DEBUG "-O1 -g1")
-set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
+# Little debug information keeps builds fast, and is enough for the call stacks of crashes. For a debugger, use the
+# preset debug. Only CMake's default flags are replaced, not those that you pass to CMake.
+foreach(language C CXX)
+  if(CMAKE_${language}_FLAGS_RELWITHDEBINFO STREQUAL "-O2 -g -DNDEBUG")
+    set(CMAKE_${language}_FLAGS_RELWITHDEBINFO "-O2 -g1")
+  endif()
+  if(KIVO_SANITIZE AND CMAKE_${language}_FLAGS_DEBUG STREQUAL "-g")
+    set(CMAKE_${language}_FLAGS_DEBUG "-O1 -g1")
+  endif()
+endforeach()
+
+# Debuggers find source files by their absolute paths. In all other builds, paths are relative to the checkout.
+if(CMAKE_BUILD_TYPE STREQUAL "Debug" AND NOT KIVO_SANITIZE)
+  set(KIVO_FOR_DEBUGGER ON)
+endif()
 
 find_package(Threads REQUIRED)
 add_custom_target(tests)
@@ -29,6 +40,9 @@ if(KIVO_CCACHE)
   # ccache cannot read paths with spaces in the compiler's list of headers. If such a checkout shared its results, other
   # checkouts would watch the wrong headers. So it does not share any.
   list(FILTER launcher EXCLUDE REGEX "^CCACHE_BASEDIR=.* ")
+  if(KIVO_FOR_DEBUGGER)
+    list(FILTER launcher EXCLUDE REGEX "^CCACHE_BASEDIR=")
+  endif()
   set(CMAKE_C_COMPILER_LAUNCHER ${launcher})
   set(CMAKE_CXX_COMPILER_LAUNCHER ${launcher})
 endif()
@@ -38,7 +52,10 @@ if(KIVO_MOLD)
 endif()
 
 # Programs are also compiled with -fPIC, so that they can use the precompiled header of the libraries.
-add_compile_options(-fPIC -fno-omit-frame-pointer -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
+add_compile_options(-fPIC -fno-omit-frame-pointer)
+if(NOT KIVO_FOR_DEBUGGER)
+  add_compile_options(-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
+endif()
 if(KIVO_SANITIZE)
   add_compile_options(-fsanitize=${KIVO_SANITIZE} -fno-sanitize-recover=all)
   add_compile_definitions(_GLIBCXX_ASSERTIONS) # also finds an index after the end of a vector, but within its memory
