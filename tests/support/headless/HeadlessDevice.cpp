@@ -54,7 +54,7 @@ std::unique_ptr<device::KivoDevice> MakeDevice(HeadlessDevice::Drawing drawing) 
 } // namespace
 
 HeadlessWindow::HeadlessWindow(uint32_t width, uint32_t height) {
-    setenv("SDL_VIDEODRIVER", "offscreen", false); // for tests and benchmarks that are started by hand
+    setenv("SDL_VIDEODRIVER", "offscreen", false); // for benchmarks that are started by hand
     platform::RegisterWindowClass({.name = kWindowClass, .procedure = platform::DefaultWindowProc});
     handle_ = platform::CreateWindow(kWindowClass, "", platform::style::Visible, {0, 0, int(width), int(height)});
 }
