@@ -83,6 +83,9 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_G
   # mistakes.
   list(APPEND KIVO_WARNINGS -Wno-error -Wno-dangling-reference -Wno-ignored-attributes -Wno-maybe-uninitialized
        -Wno-overloaded-virtual)
+elseif(NOT CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+  # CI only uses g++, so the warnings of other compilers are no errors.
+  list(APPEND KIVO_WARNINGS -Wno-error -Wno-unknown-warning-option)
 endif()
 
 # _kivo_own_files(out patterns...): the matching files in the folder of the call and its subfolders.

@@ -15,7 +15,7 @@ public:
 
     IChart &GetChart() override { return *this; }
     void Draw(double time, IChartPainter &painter) const { chart_.Draw(time, painter); }
-    float GetLastValue(int series) const { return chart_.GetLastValue(series); }
+    float GetLastValue(int series) const override { return chart_.GetLastValue(series); }
     void ShowTimer(const char *name, bool show) override;
     void SetActive(bool active) override;
     bool IsActive() const override { return isActive_; }
