@@ -39,7 +39,7 @@ void WriteIndices(uint16_t *draw, size_t first, size_t count) {
 
 void WriteVertices(const Quad &quad, Vertex2D *out) {
     const math3d::Rect uv = quad.uv;
-    math3d::TransformCorners(quad.corners, *quad.world, [&](size_t corner, const auto &point) {
+    math3d::TransformCorners(quad.corners, *quad.world, [&](size_t corner, auto point) {
         std::memcpy(static_cast<void *>(out + corner), &point, sizeof point); // the color replaces its fourth float
         out[corner].color = quad.colors[corner];
         out[corner].u = corner < 2 ? uv.left : uv.right;

@@ -89,7 +89,10 @@ void LifeCurves::ReadPieces(const float *ages, const float *lives, uint32_t coun
     const Value last = {tint.Apply(pieces[0].last.color), pieces[0].last.size},
                 slope = {tint.factor * pieces[0].slope.color, pieces[0].slope.size};
     const bool isHeightARatio = isHeightARatio_, grows = !isStraight || IsAny(slope.size != Float4{});
-    if (!grows) std::fill_n(out.sizes, count, isHeightARatio ? WithHeightTimesWidth(last.size) : last.size);
+    if (!grows) {
+        const Float4 size = isHeightARatio ? WithHeightTimesWidth(last.size) : last.size;
+        for (uint32_t i = 0; i < count; ++i) out.sizes[i] = size;
+    }
 
     const auto read = [&](uint32_t i, float time, int cell) -> Float4 {
         Float4 color, size;
