@@ -13,7 +13,7 @@ def blend():
         hero.play_animation("run" if words == "run" else "walk")
         if words == "half and half":
             run("hero.play_anim_group")
-        yield wait(cycle * 1.5)
+        yield wait(cycle * 1.3)
         yield take("characters-blend.jpg", 264, 300, words)
 
 

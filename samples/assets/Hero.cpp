@@ -10,7 +10,7 @@ using math3d::Quaternion;
 namespace {
 
 constexpr Vector3 kSideways = {1, 0, 0}, kUp = {0, 1, 0}, kAhead = {0, 0, 1};
-constexpr float kThigh = 0.37f, kShin = 0.36f, kAnkle = 0.09f; // lengths of thigh and shin, height of the ankle
+constexpr float kThigh = 0.37f, kShin = 0.36f, kAnkle = 0.07f; // lengths of thigh and shin, height of the ankle
 constexpr float kHeel = -0.07f, kToes = 0.13f;                 // distance ahead of the ankle, on the ground
 
 enum Joint : uint8_t {
@@ -24,9 +24,11 @@ enum Joint : uint8_t {
     kLeftThigh,
     kLeftShin,
     kLeftFoot,
+    kLeftSkirt,
     kRightThigh,
     kRightShin,
-    kRightFoot
+    kRightFoot,
+    kRightSkirt
 };
 const std::vector<Bone> kBones = {
     Bone::At("hip", 255, {0, 0.82f, 0}),
@@ -39,29 +41,28 @@ const std::vector<Bone> kBones = {
     Bone::At("left thigh", kHip, {-0.1f, 0.8f, 0}),
     Bone::At("left shin", kLeftThigh, {-0.1f, 0.8f - kThigh, 0}),
     Bone::At("left foot", kLeftShin, {-0.1f, 0.8f - kThigh - kShin, 0}),
+    Bone::At("left skirt", kHip, {-0.1f, 0.95f, 0.18f}),
     Bone::At("right thigh", kHip, {0.1f, 0.8f, 0}),
     Bone::At("right shin", kRightThigh, {0.1f, 0.8f - kThigh, 0}),
     Bone::At("right foot", kRightShin, {0.1f, 0.8f - kThigh - kShin, 0}),
+    Bone::At("right skirt", kHip, {0.1f, 0.95f, 0.18f}),
 };
 Vector3 Place(Joint joint) { return kBones[joint].bind.GetRow(3); }
 
 // --- The body
 
-// The lower part also follows the thigh beneath it, so that the hem moves with the legs.
+// In front, the lower part follows two bones at the waist, which swing with the legs. With the bones of the legs, the
+// knees would come through.
 Shape MakeCoat() {
     const Shape coat =
         Revolved({{0.09f, 1.34f}, {0.17f, 1.27f}, {0.21f, 1.12f}, {0.215f, 0.95f}, {0.245f, 0.78f}, {0.3f, 0.56f}}, 16);
     return Dyed(coat, kScarlet).With([](ShapeVertex &vertex) {
         vertex.position.z *= 0.86f;
-        const bool isLow = vertex.position.y < 0.9f;
-        vertex.bones = {uint8_t(isLow ? kHip : kChest), uint8_t(vertex.position.x < 0 ? kLeftThigh : kRightThigh), 255,
-                        255};
-        const float share =
-            isLow
-                ? 0.7f * std::min((0.9f - vertex.position.y) / 0.2f, 1.f) *
-                      std::min(3 * std::abs(vertex.position.x) / std::hypot(vertex.position.x, vertex.position.z), 1.f)
-                : 0;
-        vertex.weights = {1 - share, share, 0, 0};
+        const auto [x, y, z] = vertex.position;
+        const bool isLow = y < 0.9f;
+        const float share = isLow ? Ramp(-0.25f, 0.05f, z) : 0, right = Ramp(-0.15f, 0.15f, x);
+        vertex.bones = {uint8_t(isLow ? kHip : kChest), kLeftSkirt, kRightSkirt, 255};
+        vertex.weights = {1 - share, share * (1 - right), share * right, 0};
     });
 }
 
@@ -170,7 +171,7 @@ ModelFile MakeHero() {
 // --- Animations
 
 // `grounded` is the part of a cycle in which a foot is on the ground, `stride` is how far it moves back in that time,
-// and `lift` is how high it is raised.
+// and `lift` is how high it is raised. `bob` is how much the hip is higher while one foot passes the other.
 struct Gait {
     std::string name;
     float milliseconds, grounded, stride, lift;
@@ -223,7 +224,7 @@ private:
     }
     static float Wave(float phase) { return std::cos(kTurn * phase); }
     float GetHipHeight(float phase) const {
-        return gait_.hipHeight - gait_.bob * std::cos(2 * kTurn * (phase - 0.05f));
+        return gait_.hipHeight + gait_.bob * std::cos(2 * kTurn * (phase - gait_.grounded / 2));
     }
 
     template <class At>
@@ -231,7 +232,8 @@ private:
         const Vector3 rest = Place(joint) - (joint == kHip ? Vector3{} : Place(Joint(kBones[joint].parent)));
         KeyBlock keys = {{}, {}};
         for (const float time : clip_.times) {
-            const float phase = time / gait_.milliseconds;
+            // Each cycle starts when the right foot is about to pass the left.
+            const float phase = time / gait_.milliseconds + gait_.grounded / 2 - 0.06f;
             keys.rotations.push_back(at(phase));
             keys.positions.push_back(joint == kHip ? Vector3{0, GetHipHeight(phase), 0} : rest);
         }
@@ -256,6 +258,8 @@ private:
         Turn(thigh, [=, this](float phase) { return About(kSideways, -solve(phase)[0] - gait_.lean); });
         Turn(Joint(thigh + 1), [=](float phase) { return About(kSideways, solve(phase)[0] - solve(phase)[1]); });
         Turn(Joint(thigh + 2), [=](float phase) { return About(kSideways, solve(phase)[1] - solve(phase)[2]); });
+        Turn(Joint(thigh + 3),
+             [=, this](float phase) { return About(kSideways, -0.75f * (solve(phase)[0] + gait_.lean)); });
     }
 
     Clip clip_;
@@ -266,12 +270,12 @@ private:
 
 void AddHero(Assets &assets) {
     Add(assets, "hero/hero", MakeHero());
-    // A cycle covers 0.68 / 0.6 meters when walking and 0.9 / 0.39 when running. hero.py uses these values.
-    AnimFile motion = {{Motion({"stand", 3000, 1, 0, 0, 0.815f, 0.004f, 0, 0.03f, 0.25f}),
-                        Motion({"walk", 1000, 0.6f, 0.68f, 0.09f, 0.79f, 0.018f, 0.05f, 0.45f, 0.35f}),
-                        Motion({"run", 640, 0.39f, 0.9f, 0.26f, 0.77f, 0.035f, 0.22f, 0.75f, 1.25f})}};
-    for (const auto &[gait, round] : {std::pair{"walk", 1000.f}, {"run", 640.f}})
-        motion.AddEvents(gait, {{"step", 0.05f * round}, {"step", 0.55f * round}});
+    // A cycle covers 0.72 / 0.6 meters when walking and 0.736 / 0.32 when running. hero.py uses these values.
+    AnimFile motion = {{Motion({"stand", 3000, 1, 0, 0, 0.808f, 0.003f, 0, 0.03f, 0.25f}),
+                        Motion({"get up", 3200, 1, 0, 0, 0.596f, -0.214f, 0, 0.03f, 0.25f}),
+                        Motion({"walk", 1000, 0.6f, 0.72f, 0.09f, 0.78f, 0.022f, 0.05f, 0.45f, 0.35f}),
+                        Motion({"run", 640, 0.32f, 0.736f, 0.26f, 0.75f, -0.03f, 0.22f, 0.75f, 1.25f})}};
+    motion.AddEvents("walk", {{"step", 310}, {"step", 810}}).AddEvents("run", {{"step", 290}, {"step", 610}});
     assets["hero/hero.gis"] = motion.Bytes();
     assets["hero/hero.ags"] = EncodeTextXml(motion.extras);
 }

@@ -6,13 +6,15 @@ from math3d import vector
 import valley
 
 GAITS = "stand", "walk", "run"
-STRIDES = 0, 1.13, 2.31   # meters per cycle of each animation. Other values would make the feet slide
+STRIDES = 0, 1.2, 2.3     # meters per cycle of each animation. Other values would make the feet slide
 CYCLE_TIMES = 3, 1, 0.64  # seconds per cycle. A blend of two animations takes the weighted mean
-GETTING_UP = 0.6          # seconds
+GETTING_UP = 1.0          # seconds
+FEET = "left foot", "right foot"
 UP = vector(0, 1, 0)
 
 hero = None
 goal_marker = None  # an effect
+blend = None        # the animation node that blends the gaits
 gaits = []          # for each gait: its animation node, and the input of the blend that has its weight
 path = []           # the corners that are still ahead
 pace = 0.0          # 0 is standing, 1 walking, 2 running
@@ -36,8 +38,9 @@ def enter(scene):
 
 
 def blend_gaits(animator):
+    global blend
     blend = animator.CreateNode("Blend")
-    blend.SynchronizeChildren()  # all gaits put the same foot down at the same time
+    blend.SynchronizeChildren()  # all gaits move the same foot at the same time
     del gaits[:]
     for gait in GAITS:
         clip = animator.CreateNode("Source")
@@ -73,16 +76,20 @@ def steer(seconds):
     ahead.y = 0
     distance = ahead.length + sum((b - a).length for a, b in zip(path, path[1:]))
     turn = (math.atan2(ahead.x, ahead.z) - heading + math.pi) % (2 * math.pi) - math.pi
-    heading += turn * min(8 * seconds, 1)
-    if ahead.length < 0.25:
+    heading += max(-1.2, min(turn, 1.2)) * min(8 * seconds, 1)  # limited, so that he takes a moment to turn round
+    if ahead.length < 0.35:
         del path[0]
-    return min(0.7 + 0.5 * distance, 2) * max(math.cos(turn), 0.2)  # slower near the goal and in turns
+    return max(min(distance, 2) * math.cos(turn), 1)  # slower near the goal and in turns
 
 
 def change_pace(wanted, seconds):
     """Changes the pace gradually towards `wanted`. Returns the speed in meters per second."""
     global pace
-    pace += max(-5 * seconds, min(wanted - pace, 3 * seconds))
+    if not pace and wanted:
+        blend.phase = 0  # start with one foot beside the other
+    # He only leaves a walk when one foot passes the other, at the phases 0 and 0.5. Otherwise, both feet would slide.
+    if pace != 1 or blend.phase % 0.5 < 0.1:
+        pace += max(-5 * seconds, min(wanted - pace, 5 * seconds))
     weights = [max(0, 1 - abs(pace - index)) for index in range(len(GAITS))]
     for index, (clip, blend_input) in enumerate(gaits):
         blend_input.targetWeight = weights[index]
@@ -107,11 +114,14 @@ def stay_down(seconds):
     global time_down
     import world
     time_down = max(time_down - seconds, 0)
-    if not hero.physics_enable:
-        if not time_down:
-            hero.get_animator().ActivateAnimationTree()  # play_animation has switched it off
-        return
-    place(hero.get_bone_matrix("hip", world.SPACE_TYPE_WORLD).translation)
-    if time_down < GETTING_UP:
-        time_down, hero.physics_enable = GETTING_UP, False
-        hero.play_animation("stand", int(1000 * GETTING_UP), world.TRANSIT_TYPE_CROSS)
+    if hero.physics_enable:
+        place(hero.get_bone_matrix("hip", world.SPACE_TYPE_WORLD).translation)
+        if time_down < GETTING_UP:
+            time_down, hero.physics_enable = GETTING_UP, False
+            hero.play_animation("get up", 500, world.TRANSIT_TYPE_CROSS)
+    elif time_down:
+        # Lift him while his feet would be in the ground. The ankles are 0.07 meters above the soles.
+        ankles = [hero.get_bone_matrix(foot, world.SPACE_TYPE_LOCAL).translation.y for foot in FEET]
+        hero.position = valley.on_ground(hero.position) + UP * max(0.07 - min(ankles), 0)
+    else:
+        hero.get_animator().ActivateAnimationTree()  # play_animation has switched it off
