@@ -88,7 +88,6 @@ AnimTransit ReadTransit(const XmlDoc &element) {
 } // namespace
 
 void AgsFile::Read(const XmlDoc &document, GisFile &file) {
-    isRead_ = true;
     const std::string first = xml::String(document.FindChild("InitPlayAnim"), "AnimName");
     initAnim = first.empty() ? kNoAnim : file.FindAnim(first.c_str());
     xml::ForEachChild(document, "AnimationSegments",
@@ -154,9 +153,8 @@ int AgsFile::FindAnimGroup(std::string_view name) const { return FindByName(grou
 int AgsFile::FindAnimSeq(std::string_view name) const { return FindByName(seqs, name); }
 
 std::optional<AnimTransit> AgsFile::GetTransit(uint16_t from, uint16_t to) const {
-    if (!isRead_) return {};
     const auto found = transits_.find({from, to});
-    return found == transits_.end() ? AnimTransit{0, TransitType::None} : found->second;
+    return found == transits_.end() ? std::nullopt : std::optional(found->second);
 }
 
 } // namespace kivo::world

@@ -33,8 +33,7 @@ struct AgsFile {
     // -1 when there is none.
     int FindAnimGroup(std::string_view name) const;
     int FindAnimSeq(std::string_view name) const;
-    // Returns how `from` blends into `to`, or nothing if no document has been read. If the document does not contain
-    // the pair, there is no blend.
+    // Returns how `from` blends into `to`, or nothing if the document does not contain the pair.
     std::optional<AnimTransit> GetTransit(uint16_t from, uint16_t to) const;
 
 private:
@@ -42,7 +41,6 @@ private:
                                            const GisFile &file) const;
     void ReadTransits(const utils::XmlDoc &element, GisFile &file);
 
-    bool isRead_ = false;
     std::map<std::pair<uint16_t, uint16_t>, AnimTransit> transits_;
 };
 

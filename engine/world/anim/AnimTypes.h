@@ -36,7 +36,7 @@ enum class TransitType : int32_t {
     Delay = 2,
     Cross = 3,    // the old animation keeps playing while it fades out
     Morph = 4,    // and morph triggers synchronize it with the new one
-    Default = 16, // as in the file; if that has no table, Morph
+    Default = 16, // as in the file; if that has no entry, Morph
 };
 
 struct AnimTransit {

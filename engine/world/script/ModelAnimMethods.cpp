@@ -197,8 +197,8 @@ constexpr Methods<PyModel> kMethods = {
         "play_animation",
         "play_animation(anim, transit_time = -1, transit_type = 16, init_time = 0, loop = 2, speed_rate = 1) -> bool\n"
         "Plays an animation, given by its name or index. transit_time is how long it blends from the current one, in "
-        "milliseconds, and transit_type how, for example TRANSIT_TYPE_CROSS. Without a type, the .ags file decides "
-        "both. The animation begins at init_time, in milliseconds. loop is a LOOP_FLAG_ constant. Returns False if "
+        "milliseconds, and transit_type how, for example TRANSIT_TYPE_CROSS. What you leave out comes from the .ags "
+        "file. The animation begins at init_time, in milliseconds. loop is a LOOP_FLAG_ constant. Returns False if "
         "there is no such animation."),
     Method<PlayGroup>(
         "play_anim_group",

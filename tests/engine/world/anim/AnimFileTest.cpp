@@ -151,8 +151,9 @@ TEST_F(AnimFiles, ReadsSegmentsGroupsAndTransitions) {
     const auto transit = [&](uint16_t from, uint16_t to) {
         return std::pair(int(extras.GetTransit(from, to)->type), int(extras.GetTransit(from, to)->time));
     };
-    EXPECT_THAT((std::vector{transit(1, 2), transit(1, 3), transit(2, 1), transit(2, 3)}),
-                testing::ElementsAre(std::pair(9, 150), std::pair(0, 0), std::pair(3, 300), std::pair(0, 300)));
+    EXPECT_THAT((std::vector{transit(1, 2), transit(2, 1), transit(2, 3)}),
+                testing::ElementsAre(std::pair(9, 150), std::pair(3, 300), std::pair(0, 300)));
+    EXPECT_FALSE(extras.GetTransit(1, 3));
 }
 
 TEST_F(AnimFiles, LogsMistakesInDescriptions) {

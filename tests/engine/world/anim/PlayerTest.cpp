@@ -169,6 +169,12 @@ TEST_F(Player, Transitions) {
     Frames();
     Play("run");
     EXPECT_EQ(player.GetRunningTransition().type, TransitType::Immediate) << "the last one had not ended";
+    Frames(5);
+    Play("walk");
+    EXPECT_EQ(player.GetRunningTransition().time, 0) << "the file has no entry for this pair";
+    Play("run", {{0, TransitType::None}});
+    Play("walk", {{400}});
+    EXPECT_EQ(player.GetRunningTransition().time, 400) << "the call has a time";
 }
 
 TEST_F(Player, SynchronizedTransitionsAlignTheirTriggers) {
