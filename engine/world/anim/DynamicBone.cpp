@@ -15,6 +15,7 @@ namespace {
 constexpr float kGravity = -9.8f;
 constexpr float kMinSine = 0.001f;
 constexpr float kTeleportDistance = 1; // meters per frame above the normal speed
+constexpr float kStepRate = 60;        // steps per second to which the parameters refer
 
 } // namespace
 
@@ -29,30 +30,20 @@ const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld
     parentWorld_ = parent ? parent->world_ : parentWorld;
     const Matrix rest = Product(local, parentWorld_);
     const Vector3 origin = rest.GetRow(3), direction = rest.GetRow(0).Normalized();
-    const float length = params_.restLength;
-    const Vector3 tip = origin + direction * length;
 
     // The particle starts at its rest position, and again if a value is not finite any more. After a teleport or a
     // sudden turn, it moves along, and hangs as before.
     if (!std::exchange(isStarted_, true) || hasTeleported_ ||
         !std::isfinite(current_.Dot(current_) + velocity_.Dot(velocity_))) {
         const Vector3 hanging = Product(Repeat(local), parentWorld_).GetRow(0).Normalized();
-        previous_ = current_ = origin + hanging * length, velocity_ = {};
+        previous_ = current_ = origin + hanging * params_.restLength, velocity_ = {}, origin_ = origin;
     }
     if (seconds > 0) {
-        velocity_.y += kGravity * seconds;
-        velocity_ *= 1 - params_.damping;
-        current_ = previous_ + velocity_ * seconds;
-
-        Constrain((current_ - origin).Dot(direction) - length, direction, params_.planeStiffness, parent);
-        const Vector3 arm = current_ - origin;
-        Constrain(arm.Dot(arm) - length * length, arm * 2, params_.distanceStiffness, parent);
-        const Vector3 miss = current_ - tip;
-        Constrain(miss.Dot(miss), miss * 2, params_.tipStiffness, parent);
-
-        velocity_ = (current_ - previous_) / seconds;
-        previous_ = current_;
+        const float steps = std::clamp(std::round(seconds * kStepRate), 1.f, kStepRate);
+        for (float step = 1; step <= steps; ++step)
+            Advance(origin - (origin - origin_) * (1 - step / steps), direction, parent, seconds / steps);
     }
+    origin_ = origin;
     // The constraints only need the aim from before the step, so aiming once at the end is enough.
     if (parent) parent->UpdateAim(), parentWorld_ = parent->world_;
     UpdateAim();
@@ -71,12 +62,31 @@ bool DynamicBone::IsTeleport(const Matrix &to, float seconds) {
            (displacement.Length() > travelled.Length() && (displacement - travelled).Length() > kTeleportDistance);
 }
 
+// A constraint pulls like a spring. So to swing as fast in shorter steps, it has to correct less by the square of their
+// length.
+void DynamicBone::Advance(const Vector3 &origin, const Vector3 &direction, DynamicBone *parent, float seconds) {
+    const float part = seconds * kStepRate, length = params_.restLength;
+    const auto scale = [&](float stiffness) { return 1 - std::pow(1 - std::clamp(stiffness, 0.f, 1.f), part * part); };
+    velocity_.y += kGravity * seconds;
+    velocity_ *= std::pow(std::max(1 - params_.damping, 0.f), part);
+    current_ = previous_ + velocity_ * seconds;
+
+    Constrain((current_ - origin).Dot(direction) - length, direction, scale(params_.planeStiffness), parent);
+    const Vector3 arm = current_ - origin;
+    Constrain(arm.Dot(arm) - length * length, arm * 2, scale(params_.distanceStiffness), parent);
+    const Vector3 miss = current_ - origin - direction * length;
+    Constrain(miss.Dot(miss), miss * 2, scale(params_.tipStiffness), parent);
+
+    velocity_ = (current_ - previous_) / seconds;
+    previous_ = current_;
+}
+
 // The parent's gradient is the opposite.
 void DynamicBone::Constrain(float fault, const Vector3 &gradient, float stiffness, DynamicBone *parent) {
     const float own = 1 / params_.mass, other = parent ? 1 / parent->params_.mass : 0;
     const float sum = gradient.Dot(gradient) * (own + other);
     if (!(sum > math3d::kTolerance)) return;
-    const Vector3 step = gradient * (fault / sum * std::clamp(stiffness, 0.f, 1.f));
+    const Vector3 step = gradient * (fault / sum * stiffness);
     current_ -= step * own;
     if (parent) parent->current_ += step * other;
 }
@@ -90,7 +100,7 @@ void DynamicBone::UpdateAim() {
 }
 
 void DynamicBone::MoveWithScene(const Vector3 &offset) {
-    previous_ += offset, current_ += offset;
+    previous_ += offset, current_ += offset, origin_ += offset;
     parentWorld_.SetRow(3, parentWorld_.GetRow(3) + offset);
 }
 

@@ -4,11 +4,11 @@
 
 namespace kivo::world {
 
-// Parameters from the mesh's description. A stiffness is the fraction of an error that is corrected in one frame, from
-// 0 to 1.
+// Parameters from the mesh's description. A stiffness is the fraction of an error that is corrected in 1/60 s, from 0
+// to 1.
 struct DynamicBoneParams {
     float mass = 1;
-    float damping = 0.3f;           // fraction of the speed that is lost in each frame
+    float damping = 0.3f;           // fraction of the speed that is lost in 1/60 s
     float planeStiffness = 0.5f;    // keeps the tip at the bone's length along the animated direction
     float distanceStiffness = 0.5f; // keeps the tip at the bone's length from the joint
     float tipStiffness = 0.5f;      // pulls the tip towards its animated position
@@ -32,12 +32,14 @@ public:
 
 private:
     bool IsTeleport(const math3d::Matrix &to, float seconds);
+    void Advance(const math3d::Vector3 &origin, const math3d::Vector3 &direction, DynamicBone *parent, float seconds);
     void Constrain(float fault, const math3d::Vector3 &gradient, float stiffness, DynamicBone *parent);
     void UpdateAim();
 
     DynamicBoneParams params_;
     bool isStarted_ = false, hasTeleported_ = false; // hasTeleported_: in the current step
     math3d::Vector3 previous_, current_, velocity_;  // units; the velocity is in units per second
+    math3d::Vector3 origin_;                         // of the last frame
     math3d::Vector3 travel_;                         // velocity of the parent bone
     math3d::Matrix local_, turn_ = math3d::kIdentity, corrected_;
     math3d::Matrix parentWorld_, world_;

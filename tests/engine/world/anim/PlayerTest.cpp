@@ -552,9 +552,9 @@ TEST(DynamicBone, DoesNotMoveWithoutTime) {
 class Braid : public testing::Test {
 protected:
     // Returns the position of the braid's end, relative to the head.
-    math3d::Vector3 Step() {
-        const math3d::Matrix above = upper.Update(joint, head, nullptr, kFrame);
-        return Product(lower.Update(joint, head, &upper, kFrame), above).GetRow(0);
+    math3d::Vector3 Step(float seconds = kFrame) {
+        const math3d::Matrix above = upper.Update(joint, head, nullptr, seconds);
+        return Product(lower.Update(joint, head, &upper, seconds), above).GetRow(0);
     }
     static constexpr float kFrame = 1 / 60.f;
     const math3d::Matrix joint = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0.3f, 0, 0, 1}}};
@@ -571,6 +571,18 @@ TEST_F(Braid, FollowsATeleport) {
     for (const int row : {0, 2}) head.SetRow(row, -head.GetRow(row));
     EXPECT_THAT(Step(), IsNear(hanging, 0.03f)) << "he turns about";
     for (int i = 0; i < 60; ++i) EXPECT_THAT(Step(), IsNear(hanging, 0.03f)) << i;
+}
+
+TEST_F(Braid, SwingsAsFastAtAnyFrameRate) {
+    for (const float rate : {20, 30, 60, 144, 240}) {
+        upper = lower = DynamicBone{params};
+        for (float i = 0; i < 5 * rate; ++i) Step(1 / rate);
+        const float hanging = Step(1 / rate).z;
+        head.m[3][2] += 0.5f;
+        float frames = 1;
+        while (Step(1 / rate).z < hanging) ++frames;
+        EXPECT_NEAR(frames / rate, 0.15f, 0.02f) << rate;
+    }
 }
 
 TEST_F(Braid, TrailsBehindAFastCharacter) {
