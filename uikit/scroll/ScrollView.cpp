@@ -235,7 +235,7 @@ void ScrollView::handlePressLogic(Touch *touch) {
     _touch = touch;
     _share.reset();
     _lastTouchPosition = touch->getLocation();
-    _slidTime = _lastFrameInterval = 0;
+    _slidTime = _restTime = _lastFrameInterval = 0;
     _recentMoveOffset = Vec2::ZERO;
 }
 
@@ -248,6 +248,7 @@ void ScrollView::handleMoveLogic(Touch *touch) {
         maskByShare(convertToNodeSpace(touch->getLocation()) - convertToNodeSpace(touch->getPreviousLocation()));
     if (delta == Vec2::ZERO) return; // the touch moves another view
     _recentMoveOffset += delta;
+    _restTime = 0;
     const Vec2 offset = maskByDirection(delta);
     if (_direction != Direction::NONE) scrollChildren(offset.x, offset.y);
 }

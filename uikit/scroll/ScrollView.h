@@ -193,6 +193,7 @@ private:
     Vec2 _dragged;
     Vec2 _recentMoveOffset; // sum of the touch's moves; halved in every frame
     float _slidTime = 0;    // duration of the touch in seconds
+    float _restTime = 0;    // seconds since its last move
     float _lastFrameInterval = 0;
 
     bool _wasDragged = false;

@@ -10,6 +10,7 @@ namespace cocos2d::ui {
 namespace {
 
 constexpr float kMinSlideTime = 0.016f; // seconds; a shorter touch has no speed
+constexpr float kMaxRestTime = 0.1f;    // seconds; after holding the content still for longer, it stays
 constexpr float kTopSpeed = 1000;       // points per second
 constexpr float kPixelSlack = 1e-3f;    // tolerance for a position on a whole pixel, in pixels
 
@@ -65,7 +66,7 @@ void ScrollView::endRecordSlidAction() {
     const RefPtr self(this);
     if (checkNeedBounce()) return;
     if (_stopsGlide) snapToPixel();
-    if (!_inertiaScrollEnabled || _slidTime <= kMinSlideTime) return;
+    if (!_inertiaScrollEnabled || _slidTime <= kMinSlideTime || _restTime > kMaxRestTime) return;
     const Vec2 way = maskByDirection(_dragged);
     Vec2 direction = way.getNormalized();
     if (way == Vec2::ZERO && _direction != Direction::BOTH) direction = maskByDirection({1, 1});
@@ -119,6 +120,7 @@ void ScrollView::update(float seconds) {
     if (!_touch) return;
     _lastFrameInterval = seconds;
     _slidTime += seconds;
+    _restTime += seconds;
     _recentMoveOffset = _recentMoveOffset / 2;
 }
 

@@ -83,6 +83,15 @@ TEST_F(ScrollViewTest, InertiaStartsWithTheSpeedOfTheDrag) {
     }
 }
 
+TEST_F(ScrollViewTest, StaysWhereItIsHeldBeforeTheRelease) {
+    press({10, 10});
+    moveTo({10, 110});
+    pass(10);
+    lift({10, 110});
+    pass(10);
+    EXPECT_EQ(getScrolled(), 100);
+}
+
 TEST_F(ScrollViewTest, RecentSpeedIgnoresOldMovesAndEmptyFrames) {
     scroll->setAutoScrollSpeedLastAverage(true);
     auto glideAfter = [&](float lastMove, int restingFrames, float lastInterval) {
