@@ -8,15 +8,15 @@ namespace kivo::tests {
 
 inline BinaryXmlNode InFile(BinaryXmlNode element) { return {"Kivo", {}, {}, {std::move(element)}}; }
 
-struct Clip {
+struct ImageClip {
     std::string name;
     float x, y, width, height; // pixels
 };
 
 // A group with a single image, which is in the same folder as the group's file.
-inline BinaryXmlNode MakeTextureGroup(const std::string &picture, const std::vector<Clip> &clips) {
+inline BinaryXmlNode MakeTextureGroup(const std::string &picture, const std::vector<ImageClip> &clips) {
     BinaryXmlNode list{"Clips"};
-    for (const Clip &clip : clips)
+    for (const ImageClip &clip : clips)
         list.children.push_back({"Clip",
                                  {{"Name", clip.name},
                                   {"TexName", picture},

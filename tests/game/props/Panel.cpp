@@ -45,7 +45,7 @@ private:
     }
 
     const std::shared_ptr<image::SurfaceDataBitmap> pixels_ = MakeClear();
-    std::vector<Clip> clips_;
+    std::vector<ImageClip> clips_;
     uint32_t left_ = 0;
 };
 

@@ -4,6 +4,8 @@
 #include "tests/engine/world/script/ScriptFixture.h"
 #include "tests/support/FakeRecorder.h"
 
+#include <thread>
+
 using namespace kivo;
 using namespace kivo::tests;
 
