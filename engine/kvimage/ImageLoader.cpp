@@ -7,6 +7,7 @@
 #include "engine/kvimage/ImageKTX.h"
 #include "engine/kvimage/ImagePKM.h"
 #include "engine/kvimage/ImagePVR.h"
+#include "engine/kvimage/JpegSegments.h"
 #include "engine/kvimage/PixelFormats.h"
 
 #include <algorithm>
@@ -27,10 +28,6 @@ bool IsTGA(std::string_view file) {
     return "\1\2\3\x9\xA\xB"sv.find(type) != file.npos && "\x8\x10\x18\x20"sv.find(depth) != file.npos;
 }
 
-bool IsJPG(std::string_view file) {
-    return file.size() >= 4 && file.starts_with("\xFF\xD8") && file.ends_with("\xFF\xD9");
-}
-
 bool IsWEBP(std::string_view file) { return file.starts_with("RIFF") && file.substr(0, 12).ends_with("WEBP"); }
 
 // Files are tested in this order, because some match several signatures.
@@ -44,7 +41,7 @@ constexpr Signature kSignatures[] = {
     {ImageFileType::PNG, 8, "\x89PNG\r\n\x1A\n"},
     {ImageFileType::TGA, 18, "", IsTGA},
     {ImageFileType::BMP, 2, "BM"},
-    {ImageFileType::JPG, 4, "", IsJPG},
+    {ImageFileType::JPG, 4, "", IsCompleteJpeg},
     {ImageFileType::DDS, 4, "DDS "},
     {ImageFileType::KTX, 12, "\xABKTX 11\xBB\r\n\x1A\n"},
     {ImageFileType::PVR, 53, "PVR\3"},

@@ -19,6 +19,14 @@ std::optional<JpegSegment> FindJpegSegment(std::string_view file, size_t offset)
     return std::nullopt;
 }
 
+bool IsCompleteJpeg(std::string_view file) {
+    constexpr std::string_view kStart = "\xFF\xD8", kEnd = "\xFF\xD9";
+    if (!file.starts_with(kStart)) return false;
+    size_t at = kStart.size(); // after the last segment, because previews in segments have an end, too
+    while (const auto segment = FindJpegSegment(file, at)) at = segment->end;
+    return file.find(kEnd, at) != file.npos;
+}
+
 // Exif data is a TIFF file without an image: a byte order, and the offset of a directory with 12 bytes per entry.
 static int ReadTiffOrientation(std::string_view tiff) {
     constexpr uint16_t kOrientation = 0x112;

@@ -21,6 +21,9 @@ struct JpegSegment {
 // Finds the first segment at or after `offset`, also between scans. Nothing is found after the end of the image.
 std::optional<JpegSegment> FindJpegSegment(std::string_view file, size_t offset);
 
+// Whether the file is a JPEG file with a complete image. Phones often store more data after the image.
+bool IsCompleteJpeg(std::string_view file);
+
 // Returns the orientation from the Exif data, from 1 (upright) to 8. 1 if the file does not contain it.
 int ReadJpegOrientation(std::string_view file);
 

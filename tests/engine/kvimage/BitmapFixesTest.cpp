@@ -37,6 +37,12 @@ TEST(BitmapFixes, IgnoresInvalidExifDataInJpeg) {
     EXPECT_EQ(Load(std::string(plain).insert(2, hidden)), Load(plain));
 }
 
+TEST(BitmapFixes, IgnoresWhatFollowsAJpeg) {
+    const std::string plain = Data("quadrants.jpg");
+    for (const std::string &rest : {"text"s, std::string(3, '\0'), Data("quadrants.jpg"), Data("quadrants.png")})
+        EXPECT_EQ(Load(plain + rest), Load(plain));
+}
+
 TEST(BitmapFixes, IgnoresInvalidExifDataInWebp) {
     const std::string plain = Data("quadrants.webp");
     auto image = ImageLoader::Instance().Load(reinterpret_cast<const uint8_t *>(plain.data()), uint32_t(plain.size()));
