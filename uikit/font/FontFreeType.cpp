@@ -90,7 +90,10 @@ FontFreeType::FontFreeType(std::shared_ptr<FontFace> face, std::string fontName,
         return;
     }
     _lineHeight = toPixels(_size->metrics.height);
-    _ascender = toPixels(_size->metrics.ascender);
+    // As in browsers, half of the font's line gap is above the text. The rest, and an odd pixel, is below it.
+    // A negative gap does not move the text up, because lines of markup would overlap.
+    const FT_Pos lineGap = std::max(0, _face->get()->height - _face->get()->ascender + _face->get()->descender);
+    _ascender = toPixels(_size->metrics.ascender) + toPixels(FT_MulFix(lineGap, _size->metrics.y_scale)) / 2;
 }
 
 FontFreeType::~FontFreeType() {

@@ -67,6 +67,7 @@ public:
     // Logs that letters are left out because no page of this size can hold them. Logs this once for each font and size.
     void logTooLarge(int pageSize) const;
 
+    // Distance from the top of a line to its baseline.
     int getFontAscender() const { return _ascender; }
     int getOutlineSize() const { return _style.outlineSize; }
     bool isDistanceFieldEnabled() const { return _style.distanceField; }

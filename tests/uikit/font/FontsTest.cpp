@@ -1,4 +1,4 @@
-#include "engine/common/ByteReader.h"
+#include "engine/common/ByteWriter.h"
 #include "tests/support/uikit/TextTest.h"
 #include "uikit/font/Device.h"
 #include "uikit/font/FontAtlas.h"
@@ -163,6 +163,27 @@ TEST_F(Fonts, SystemFontsDrawWhiteTextInABox) {
     EXPECT_EQ(findInk(boxed), Rect(findInk(bare).origin + Vec2{30, 10}, findInk(bare).size));
     EXPECT_EQ(findInk(Device::getTextureDataForText("HHH", {kSans, 20, LEFT, {}, {8, 15}})).getMaxX(), 8);
     EXPECT_GT(findInk(Device::getTextureDataForText("中", {"No Such Family", 20})).size.width, 10);
+}
+
+// Chromium has the same baselines.
+TEST_F(Fonts, HalfOfTheLineGapIsAboveTheText) {
+    std::string path;
+    ASSERT_TRUE(FileUtils::getInstance()->getFontPathByName(kSans, path));
+    std::string file = folder.Read(path);
+    kivo::common::ByteReader reader(file.data(), file.size(), kivo::common::ByteOrder::Big);
+    reader.Seek(file.find("hhea") + 8);
+    uint8_t *lineGap = reinterpret_cast<uint8_t *>(&file[reader.Read<uint32_t>() + 8]);
+    for (const auto &[gap, height, baseline] :
+         {std::tuple(0, 37, 30), {67, 38, 30}, {205, 40, 31}, {410, 44, 33}, {-205, 34, 30}}) {
+        kivo::common::StoreNumber(lineGap, int16_t(gap), kivo::common::ByteOrder::Big);
+        const std::string name = "gap" + std::to_string(gap) + ".ttf";
+        folder.Write(name, file);
+        const TextPicture system = Device::getTextureDataForText("H", {name, 32});
+        EXPECT_EQ(std::pair(system.height, int(findInk(system).getMaxY())), std::pair(height, baseline)) << gap;
+        Label *label = Label::createWithTTF("H", name, 32);
+        EXPECT_EQ(label->getContentSize().height, float(height)) << gap;
+        EXPECT_EQ(label->getLetter(0)->getBoundingBox().getMinY(), float(height - baseline)) << gap;
+    }
 }
 
 // The font's line height is smaller than its letters at some sizes.
