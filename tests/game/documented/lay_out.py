@@ -81,7 +81,7 @@ for page in listed:
             if re.search(popular, lines) and "how-do-i" in page:
                 save("together", words, lines)
         # A file's name stands in its first line, or in the words before it.
-        file = re.match(r".*(?://|<!--) ([\w/]+\.(?:kfx|[vp]s|xml|sfx|scn|mtl|fev|txg))\b", lines) \
+        file = re.match(r".*(?://|<!--) ([\w/]+\.(?:kfx|[vp]s|xml|sfx|scn|mtl|fev|txg|plist))\b", lines) \
             or re.match(r"(?s).*`([\w/]+\.%s)`" % language, words)
         if file and language in ("kfx", "hlsl", "xml", "json", "spr"):
             file = file.group(1)
