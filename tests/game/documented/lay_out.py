@@ -98,10 +98,11 @@ def examples(pattern):
     return [read(path).replace("example.org", "127.0.0.1:9") for path in sorted(glob.glob("examples/" + pattern))]
 
 
-# The character that a reader converts
+# The models that a reader converts
 exporting.export("games/your-models/knight.glb")
-command, = examples("your-models_*.sh")
-subprocess.check_call(command.replace("~/firstgame", os.getcwd()), shell=True, cwd="games/your-models")
+exporting.export_truck("games/your-models/truck.glb")
+for command in examples("your-models_*.sh"):
+    subprocess.check_call(command.replace("~/firstgame", os.getcwd()), shell=True, cwd="games/your-models")
 
 # kivo.xml, and archives where the loaders look for them
 systems, loaders = examples("settings_*.xml")

@@ -109,3 +109,11 @@ def export(path):
     gltf = Gltf()
     add_animations(gltf, add_hero(gltf))
     gltf.save(path)
+
+
+def export_truck(path):
+    """The hero without animations, as a truck whose door is the hero's head."""
+    gltf = Gltf()
+    names = add_hero(gltf)
+    gltf.items["nodes"][names.index("head")]["name"] = "door"
+    gltf.save(path)

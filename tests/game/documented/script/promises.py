@@ -317,6 +317,13 @@ def same_as_before(hero, knight, stage, view, world, **names):
     assert len(set(before.pixels)) > 20 and len(differing(before, after)) < 10, len(differing(before, after))
 
 
+def swinging_door(truck, every_frame, **names):
+    for _ in range(70):
+        yield
+    ahead = truck.get_bone_matrix("door").forward
+    assert (ahead - vector(math.sin(1.2), 0, math.cos(1.2))).length < 0.01, ahead
+
+
 def solid(scene, collision, banner, **names):
     collision.col_object(collision.MESH, banner)
 
@@ -769,5 +776,5 @@ OF_PAGES = {
     "video": (film,),
     "widgets": (clicks, grey, cards, whole_words),
     "world2d": (moving_things, last_keys, ropes, hills),
-    "your-models": (same_as_before, banner, banner_creaks_and_glides, resting, solid, calm_in_the_distance, dense_in_the_distance),
+    "your-models": (same_as_before, swinging_door, banner, banner_creaks_and_glides, resting, solid, calm_in_the_distance, dense_in_the_distance),
 }
