@@ -193,3 +193,9 @@ def scenario():
     yield measure()
     yield playing.save("restored.png")
     print "fresh: %d draws; after it all: %d; the same picture: %s" % (few, draws, seen == fresh)
+
+    for house in houses:
+        house.all_materials.set_technique(render.TECH_TYPE_EFFECT, "shader/red.fx::TShader")
+    yield measure()
+    covered = len(seen.pixels) - fresh.count(0x204060)
+    print "in a shader of the game: all houses are red: %s" % (abs(seen.count(0xff0000) - covered) < 0.01 * covered)
