@@ -47,7 +47,7 @@ def end():
     play = sys.modules.pop("play")
     ended.extend([play, sys.modules.pop("game")])
     for name, value in vars(play).items():
-        if type(value).__name__ in ("text", "canvas"):
+        if type(value).__name__ in ("text", "canvas", "video_player_textured", "player"):
             delattr(play, name)
     for hook in "render", "post_world_render":
         vars(render).pop(hook, None)
