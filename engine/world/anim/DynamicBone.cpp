@@ -16,6 +16,8 @@ constexpr float kGravity = -9.8f;
 constexpr float kMinSine = 0.001f;
 constexpr float kTeleportDistance = 1; // meters per frame above the normal speed
 constexpr float kStepRate = 60;        // steps per second to which the parameters refer
+constexpr float kShortestStep = 0.25f; // steps
+constexpr float kLongestFrame = 1;     // seconds; after longer ones, only the end is simulated
 
 } // namespace
 
@@ -39,9 +41,17 @@ const Matrix &DynamicBone::Update(const Matrix &local, const Matrix &parentWorld
         previous_ = current_ = origin + hanging * params_.restLength, velocity_ = {}, origin_ = origin;
     }
     if (seconds > 0) {
-        const float steps = std::clamp(std::round(seconds * kStepRate), 1.f, kStepRate);
-        for (float step = 1; step <= steps; ++step)
-            Advance(origin - (origin - origin_) * (1 - step / steps), direction, parent, seconds / steps);
+        // Only the first step has a different length. If the lengths changed together, the bone would tremble whenever
+        // frames take a little more or less time.
+        const float whole = std::min(seconds, kLongestFrame);
+        const Vector3 above = parent ? parent->current_ : Vector3{};
+        float begin = 0;
+        for (int later = std::max(int(whole * kStepRate - kShortestStep), 0); later >= 0; --later) {
+            const float end = whole - float(later) / kStepRate;
+            if (parent) parent->current_ = above;
+            Advance(origin - (origin - origin_) * (1 - end / whole), direction, parent, end - begin);
+            begin = end;
+        }
     }
     origin_ = origin;
     // The constraints only need the aim from before the step, so aiming once at the end is enough.
@@ -62,33 +72,32 @@ bool DynamicBone::IsTeleport(const Matrix &to, float seconds) {
            (displacement.Length() > travelled.Length() && (displacement - travelled).Length() > kTeleportDistance);
 }
 
-// A constraint pulls like a spring. So to swing as fast in shorter steps, it has to correct less by the square of their
-// length.
 void DynamicBone::Advance(const Vector3 &origin, const Vector3 &direction, DynamicBone *parent, float seconds) {
     const float part = seconds * kStepRate, length = params_.restLength;
-    const auto scale = [&](float stiffness) { return 1 - std::pow(1 - std::clamp(stiffness, 0.f, 1.f), part * part); };
     velocity_.y += kGravity * seconds;
     velocity_ *= std::pow(std::max(1 - params_.damping, 0.f), part);
     current_ = previous_ + velocity_ * seconds;
 
-    Constrain((current_ - origin).Dot(direction) - length, direction, scale(params_.planeStiffness), parent);
+    Constrain((current_ - origin).Dot(direction) - length, direction, params_.planeStiffness, part, parent);
     const Vector3 arm = current_ - origin;
-    Constrain(arm.Dot(arm) - length * length, arm * 2, scale(params_.distanceStiffness), parent);
+    Constrain(arm.Dot(arm) - length * length, arm * 2, params_.distanceStiffness, part, parent);
     const Vector3 miss = current_ - origin - direction * length;
-    Constrain(miss.Dot(miss), miss * 2, scale(params_.tipStiffness), parent);
+    Constrain(miss.Dot(miss), miss * 2, params_.tipStiffness, part, parent);
 
     velocity_ = (current_ - previous_) / seconds;
     previous_ = current_;
 }
 
-// The parent's gradient is the opposite.
-void DynamicBone::Constrain(float fault, const Vector3 &gradient, float stiffness, DynamicBone *parent) {
+// A constraint pulls like a spring. So to swing as fast in shorter steps, it has to correct less by the square of their
+// length. This does not apply to the parent, whose gradient is the opposite: it gives way only until its next step.
+void DynamicBone::Constrain(float fault, const Vector3 &gradient, float stiffness, float part, DynamicBone *parent) {
+    stiffness = std::clamp(stiffness, 0.f, 1.f);
     const float own = 1 / params_.mass, other = parent ? 1 / parent->params_.mass : 0;
     const float sum = gradient.Dot(gradient) * (own + other);
     if (!(sum > math3d::kTolerance)) return;
-    const Vector3 step = gradient * (fault / sum * stiffness);
-    current_ -= step * own;
-    if (parent) parent->current_ += step * other;
+    const Vector3 step = gradient * (fault / sum);
+    current_ -= step * (own * (1 - std::pow(1 - stiffness, part * part)));
+    if (parent) parent->current_ += step * (other * stiffness);
 }
 
 void DynamicBone::UpdateAim() {

@@ -33,7 +33,8 @@ public:
 private:
     bool IsTeleport(const math3d::Matrix &to, float seconds);
     void Advance(const math3d::Vector3 &origin, const math3d::Vector3 &direction, DynamicBone *parent, float seconds);
-    void Constrain(float fault, const math3d::Vector3 &gradient, float stiffness, DynamicBone *parent);
+    // `part` is the length of the step in 1/60 s.
+    void Constrain(float fault, const math3d::Vector3 &gradient, float stiffness, float part, DynamicBone *parent);
     void UpdateAim();
 
     DynamicBoneParams params_;

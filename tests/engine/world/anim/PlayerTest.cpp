@@ -579,9 +579,24 @@ TEST_F(Braid, SwingsAsFastAtAnyFrameRate) {
         for (float i = 0; i < 5 * rate; ++i) Step(1 / rate);
         const float hanging = Step(1 / rate).z;
         head.m[3][2] += 0.5f;
-        float frames = 1;
-        while (Step(1 / rate).z < hanging) ++frames;
-        EXPECT_NEAR(frames / rate, 0.15f, 0.02f) << rate;
+        float frames = 0, before = 0, now = 0; // the last two distances from there
+        for (; now <= 0; ++frames) before = std::exchange(now, Step(1 / rate).z - hanging);
+        EXPECT_NEAR((frames - now / (now - before)) / rate, 0.14f, 0.02f) << rate;
+    }
+}
+
+TEST_F(Braid, TrailsSteadilyAtAnyFrameRate) {
+    std::optional<math3d::Vector3> trailing;
+    for (const float rate : {60, 20, 24, 30, 40, 144}) {
+        upper = lower = DynamicBone{params};
+        for (int i = 0; i < int(5 * rate); ++i) {
+            const float seconds = (i % 2 ? 1.02f : 0.98f) / rate;
+            head.m[3][2] += 4 * seconds;
+            const math3d::Vector3 end = Step(seconds);
+            if (i < int(4 * rate)) continue;
+            if (!trailing) trailing = end;
+            ASSERT_THAT(end, IsNear(*trailing, 0.015f)) << rate;
+        }
     }
 }
 
