@@ -255,9 +255,13 @@ void SkeletalAnim::FadeFromDrawnPose() {
 }
 
 // If the call asks for exactly what is being blended in at the moment, that continues, and nothing starts again.
+// Otherwise, a script that makes the same call in each frame would never finish the blend. A call with a type, or with
+// another time, starts a new transition.
 bool SkeletalAnim::ContinueTransition(AnimTransit requested, std::span<const Part> parts) {
-    const bool hasTransition = requested.time > -kTolerance || requested.type != TransitType::Default;
-    if (transitLeft_ <= 0 || hasTransition || parts.size() != current_.layers.size() + 1) return false;
+    const bool isSameTime = requested.time <= -kTolerance || requested.time == transitLength_;
+    if (transitLeft_ <= 0 || !isSameTime || requested.type != TransitType::Default ||
+        parts.size() != current_.layers.size() + 1)
+        return false;
     const auto stateOf = [&](const Part &part) -> SkelPlayState & {
         return &part == &parts[0] ? current_.main : current_.layers[size_t(&part - &parts[1])];
     };

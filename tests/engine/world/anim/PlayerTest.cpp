@@ -175,6 +175,15 @@ TEST_F(Player, Transitions) {
     Play("run", {{0, TransitType::None}});
     Play("walk", {{400}});
     EXPECT_EQ(player.GetRunningTransition().time, 400) << "the call has a time";
+    Frames(5);
+    for (int frame = 0; frame < 5; ++frame) {
+        Play("run", {{400}, -1});
+        Frames();
+    }
+    EXPECT_THAT(Local(kHip), IsNear({0, 20})) << "the same call in each frame";
+    Play("walk", {{400}});
+    Play("walk", {{100}, -1});
+    EXPECT_EQ(player.GetRunningTransition().time, 100) << "the second call is in more of a hurry";
 }
 
 TEST_F(Player, SynchronizedTransitionsAlignTheirTriggers) {
