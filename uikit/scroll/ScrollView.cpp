@@ -236,6 +236,7 @@ void ScrollView::handlePressLogic(Touch *touch) {
     _share.reset();
     _lastTouchPosition = touch->getLocation();
     _slidTime = _restTime = _lastFrameInterval = 0;
+    _movesInFrame = false;
     _recentMoveOffset = Vec2::ZERO;
 }
 
@@ -249,6 +250,7 @@ void ScrollView::handleMoveLogic(Touch *touch) {
     if (delta == Vec2::ZERO) return; // the touch moves another view
     _recentMoveOffset += delta;
     _restTime = 0;
+    _movesInFrame = true;
     const Vec2 offset = maskByDirection(delta);
     if (_direction != Direction::NONE) scrollChildren(offset.x, offset.y);
 }

@@ -193,7 +193,8 @@ private:
     Vec2 _dragged;
     Vec2 _recentMoveOffset; // sum of the touch's moves; halved in every frame
     float _slidTime = 0;    // duration of the touch in seconds
-    float _restTime = 0;    // seconds since its last move
+    float _restTime = 0;    // duration of the frames since its last move
+    bool _movesInFrame = false;
     float _lastFrameInterval = 0;
 
     bool _wasDragged = false;

@@ -120,7 +120,8 @@ void ScrollView::update(float seconds) {
     if (!_touch) return;
     _lastFrameInterval = seconds;
     _slidTime += seconds;
-    _restTime += seconds;
+    // A frame begins with its input, but lasts as long as the wait before that.
+    if (!std::exchange(_movesInFrame, false)) _restTime += seconds;
     _recentMoveOffset = _recentMoveOffset / 2;
 }
 

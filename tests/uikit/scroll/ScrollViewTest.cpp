@@ -90,6 +90,14 @@ TEST_F(ScrollViewTest, StaysWhereItIsHeldBeforeTheRelease) {
     lift({10, 110});
     pass(10);
     EXPECT_EQ(getScrolled(), 100);
+
+    press({10, 10});
+    pass(5);
+    moveTo({10, 60});
+    tick(0.2f); // has begun with the move
+    lift({10, 60});
+    pass(10);
+    EXPECT_GT(getScrolled(), 160) << "a long frame is no rest";
 }
 
 TEST_F(ScrollViewTest, RecentSpeedIgnoresOldMovesAndEmptyFrames) {
