@@ -39,7 +39,7 @@ def step():
     seconds = game3d.get_frame_delta() / 1000.0
     valley.step()
     menu.step()  # before the others, so that an error in them does not leave the screen black
-    hero.step(seconds)
+    hero.step(seconds * game3d.get_global_speed_rate())  # as fast as his animations
     view.step(seconds)
     crates.step()
     cinema.step()

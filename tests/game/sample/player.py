@@ -64,6 +64,12 @@ def try_everything():
     click(*on_screen(goal))
     while not hero.path:
         yield
+    game3d.set_global_speed_rate(0)
+    position = hero.hero.position
+    for _ in range(10):
+        yield
+    print("He waits while the world is paused: %s" % ((hero.hero.position - position).length == 0))
+    game3d.set_global_speed_rate(1)
     while hero.path or (view.target - hero.hero.position).length > 0.01:  # otherwise the next click would miss
         yield
     print("He comes to where the player clicks: %s" % ((hero.hero.position - goal).length < 1))
