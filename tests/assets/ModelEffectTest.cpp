@@ -136,6 +136,20 @@ TEST_F(ModelEffect, NormalMapsChangeTheDirectionOfTheSurface) {
     EXPECT_EQ(ShowMiddle(), Rgb(0xff0000)) << "without a picture it is flat";
 }
 
+// What is raised on the front is a dent on the back.
+TEST_F(ModelEffect, NormalMapsAlsoShapeTheBack) {
+    UseModel({{"NORMAL_MAP_ENABLE", "TRUE"}});
+    states.Set(StateGroup::Rasterizer, StatesCache::Instance().GetRasterizerStates({.cullMode = fx::CullNone}));
+    values->SetFloat("frontWinding", 1);
+    values->SetTexture("NormalMap", MakeTexture("rrgg rrgg").get());
+    scene.directional = {.color = {1.74f, 0, 0}, .place = {1, 0, 0}};
+    scene.shadowCasting = {.color = {0, 1.74f, 0}, .place = {0, 1, 0}};
+    Mesh wall = MakeWall();
+    for (Vertex &vertex : wall.vertices) vertex.normal = {0, 0, 1};
+    for (size_t i = 0; i < wall.indices.size(); i += 3) std::swap(wall.indices[i], wall.indices[i + 1]);
+    EXPECT_EQ(Show(wall).Letters(2, 1), "rg");
+}
+
 TEST_F(ModelEffect, AppliesAlphaTestAndAlphaBlending) {
     UseModel({{"ALPHA_TEST_ENABLE", "TRUE"}});
     scene.ambient = kWhite;

@@ -107,6 +107,7 @@ void EffectTechnique::InitBindings() {
     alphaRef_ = GetParam(*fxEffect_, fxEffect_->FindParam("alphaRef"));
     isAdded_ = GetParam(*fxEffect_, fxEffect_->FindParam("isAdded"));
     isSolid_ = GetParam(*fxEffect_, fxEffect_->FindParam("isSolid"));
+    frontWinding_ = GetParam(*fxEffect_, fxEffect_->FindParam("frontWinding"));
     lightMapOfRecord_ = GetParam(*fxEffect_, fxEffect_->FindParam("lightMapOfRecord"));
     separateAlpha_ = GetParam(*fxEffect_, fxEffect_->FindParam("sepAlphaTex"));
     separateAlphaChannel_ = GetParam(*fxEffect_, fxEffect_->FindParam("sepAlphaChannel"));
@@ -147,7 +148,8 @@ void EffectTechnique::Unload() {
     passCount_ = 0;
     firstPass_ = nullptr;
     bySemantic_ = {};
-    alphaRef_ = isAdded_ = isSolid_ = lightMapOfRecord_ = separateAlpha_ = separateAlphaChannel_ = nullptr;
+    alphaRef_ = isAdded_ = isSolid_ = frontWinding_ = nullptr;
+    lightMapOfRecord_ = separateAlpha_ = separateAlphaChannel_ = nullptr;
     bindings_.clear();
     static_cast<ParamTable &>(*paramTable_).ReleaseTextures();
     fxEffect_ = nullptr;

@@ -75,6 +75,9 @@ public:
         const auto value = float(on);
         Write(isSolid_, &value, sizeof value);
     }
+    // Sets the parameter "frontWinding", with which shaders recognize the back of a two-sided surface: 1 if the front
+    // is clockwise on the screen, -1 if it is counterclockwise, and 0 if only one side is visible.
+    void SetFrontWinding(float value) { Write(frontWinding_, &value, sizeof value); }
     // Sets the parameter "lightMapOfRecord" to 1 until the next table is applied. Without it, shaders could not
     // distinguish the two forms of LightMapScale.
     void MarkLightMapOfRecord() {
@@ -146,6 +149,7 @@ private:
     fx::Param *alphaRef_ = nullptr;
     fx::Param *isAdded_ = nullptr;
     fx::Param *isSolid_ = nullptr;
+    fx::Param *frontWinding_ = nullptr;
     fx::Param *lightMapOfRecord_ = nullptr;
     fx::Param *separateAlpha_ = nullptr;
     fx::Param *separateAlphaChannel_ = nullptr;

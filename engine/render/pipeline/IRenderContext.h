@@ -141,7 +141,8 @@ public:
     virtual void SetStencilStatesShared(const std::shared_ptr<const fx::States> &states) = 0;
     virtual void SetBlendStatesShared(const std::shared_ptr<const fx::States> &states) = 0;
     virtual void SetSamplerStatesShared(uint32_t stage, const std::shared_ptr<const fx::States> &states) = 0;
-    // Clockwise triangles face the viewer. If the material is two-sided at the time of the call, nothing is culled.
+    // Clockwise triangles face the viewer. If the material is two-sided at the time of the call, nothing is culled, and
+    // CullFront means that counterclockwise triangles show their front.
     virtual void SetCullMode(fx::CullMode mode, bool wireframe = false) = 0;
     // Swaps front and back faces, for mirrors. Returns the old mode.
     virtual fx::CullMode FlipCullMode() = 0;

@@ -62,9 +62,9 @@ RenderContext::RenderContext() = default;
 
 RenderContext::RenderContext(const RenderContext &source)
     : layer_(source.layer_), drawCountKind_(source.drawCountKind_), samplerMask_(source.samplerMask_),
-      geometry_(source.geometry_), cullMode_(source.cullMode_), wireframe_(source.wireframe_), color_(source.color_),
-      depthBias_(source.depthBias_), stencilRef_(source.stencilRef_), transform_(source.transform_),
-      owner_(source.owner_) {
+      geometry_(source.geometry_), cullMode_(source.cullMode_), frontFace_(source.frontFace_),
+      wireframe_(source.wireframe_), color_(source.color_), depthBias_(source.depthBias_),
+      stencilRef_(source.stencilRef_), transform_(source.transform_), owner_(source.owner_) {
     geometry_.material_ = nullptr;
     Bind(source.technique_, MaterialCopyCache::Instance().GetCopy(source.GetMaterial()));
     if (source.extras_) CopyExtras(source);
@@ -243,21 +243,29 @@ const fx::States *RenderContext::GetSamplerStates(uint32_t stage) const {
 }
 
 void RenderContext::SetCullMode(fx::CullMode mode, bool wireframe) {
-    SetRasterizer(!GetMaterial() || GetMaterial()->GetCullBack() ? mode : fx::CullNone, wireframe);
+    if (!GetMaterial() || GetMaterial()->GetCullBack())
+        SetRasterizer(mode, wireframe);
+    else
+        SetRasterizer(fx::CullNone, wireframe, mode == fx::CullFront ? fx::FrontFaceCCW : fx::FrontFaceCW);
 }
 
 fx::CullMode RenderContext::FlipCullMode() {
     const fx::CullMode old = GetCullMode();
-    if (old != fx::CullNone) SetRasterizer(old == fx::CullFront ? fx::CullBack : fx::CullFront, wireframe_);
+    if (old != fx::CullNone)
+        SetRasterizer(old == fx::CullFront ? fx::CullBack : fx::CullFront, wireframe_);
+    else
+        SetRasterizer(old, wireframe_, frontFace_ == fx::FrontFaceCW ? fx::FrontFaceCCW : fx::FrontFaceCW);
     return old;
 }
 
-void RenderContext::SetRasterizer(fx::CullMode mode, bool wireframe) {
-    if (mode == GetCullMode() && wireframe == wireframe_) return;
+void RenderContext::SetRasterizer(fx::CullMode mode, bool wireframe, fx::FrontFace front) {
+    if (mode == GetCullMode() && front == frontFace_ && wireframe == wireframe_) return;
     drawStateId_ = 0;
     cullMode_ = uint8_t(mode);
+    frontFace_ = uint8_t(front);
     wireframe_ = wireframe;
-    const RasterizerDesc desc{.cullMode = mode, .fillMode = wireframe ? fx::FillLine : fx::FillTriangle};
+    const RasterizerDesc desc{
+        .cullMode = mode, .frontFace = front, .fillMode = wireframe ? fx::FillLine : fx::FillTriangle};
     geometry_.rasterizer_ = StatesCache::Instance().GetRasterizerStates(desc).get();
 }
 

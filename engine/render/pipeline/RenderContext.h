@@ -93,6 +93,8 @@ public:
     const LightOrder *GetLightOrder() const { return lightOrder_; }
     const AmbientCube &GetDynamicGi() const;
     fx::CullMode GetCullMode() const { return fx::CullMode(cullMode_); }
+    // The triangles that show their front if nothing is culled. Otherwise, always FrontFaceCW.
+    fx::FrontFace GetFrontFace() const { return fx::FrontFace(frontFace_); }
     float GetDepthBias() const { return depthBias_; }
     uint32_t GetStencilRef() const { return stencilRef_; }
     uint32_t GetDrawCountKind() const { return drawCountKind_; }
@@ -141,7 +143,7 @@ private:
     void CopyExtras(const RenderContext &source);
     void Bind(ITechnique *technique, IMaterial *material);
     void SetStates(StateGroup group, const StatesPtr &states);
-    void SetRasterizer(fx::CullMode mode, bool wireframe);
+    void SetRasterizer(fx::CullMode mode, bool wireframe, fx::FrontFace front = fx::FrontFaceCW);
     const fx::States *FindStates(StateGroup group) const;
     std::span<ITexture *const> FindTextures() const;
     bool AreInstancesFresh() const;
@@ -155,6 +157,7 @@ private:
     mutable ITechnique *technique_ = nullptr; // keeps a reference; with a material, the one last drawn
     RenderGeometry geometry_;                 // keeps a reference to its material
     uint8_t cullMode_ = fx::CullBack;
+    uint8_t frontFace_ = fx::FrontFaceCW;
     bool wireframe_ = false;
     math3d::Color32 color_ = 0xffffffff;
     float depthBias_ = 0;

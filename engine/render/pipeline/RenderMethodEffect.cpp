@@ -159,6 +159,9 @@ void RenderMethodEffect::DrawContextWith(const RenderContext &context, IInstance
     if (isNewMaterial) UpdateMaterialParams(context);
     UpdateObjectParams(context, isNewMaterial);
     UpdateDrawStates(context, stencil);
+    // The material's values contain the default. If the pass is still applied, neither they nor the states have
+    // changed.
+    if (!last_.passApplied) technique->SetFrontWinding(GetFrontWinding(context));
     UpdateTextureStages(context);
 
     DrawRequest request = geometry.MakeRequest();
@@ -276,7 +279,7 @@ void RenderMethodEffect::UpdateDrawStates(const RenderContext &context, const fx
             device_->SetStateBlock(states.*group ? states.*group : preset.get());
     };
     apply(&DrawStates::rasterizer, presets.GetRasterizerPreset());
-    if (mirrored_) device_->ApplyRenderState(fx::RS_FrontFace, fx::FrontFaceCCW); // a context's is always clockwise
+    if (mirrored_) device_->ApplyRenderState(fx::RS_FrontFace, GetFrontFace(context));
     apply(&DrawStates::depth, presets.GetDepthPreset(DepthPreset::TestAndWrite));
     apply(&DrawStates::stencil, presets.GetStencilPreset());
     apply(&DrawStates::blend, presets.GetBlendPreset(BlendPreset::Off));
@@ -289,6 +292,15 @@ void RenderMethodEffect::UpdateDrawStates(const RenderContext &context, const fx
     device_->ApplyRenderState(fx::RS_ZOffsetUnit, std::bit_cast<uint32_t>(states.depthBias));
     device_->ApplyRenderState(fx::RS_ZOffsetScale, 0); // no block has it, but a pass may have set it
     last_.states = states;
+}
+
+fx::FrontFace RenderMethodEffect::GetFrontFace(const RenderContext &context) const {
+    return (context.GetFrontFace() == fx::FrontFaceCW) != mirrored_ ? fx::FrontFaceCW : fx::FrontFaceCCW;
+}
+
+float RenderMethodEffect::GetFrontWinding(const RenderContext &context) const {
+    if (context.GetCullMode() != fx::CullNone) return 0;
+    return GetFrontFace(context) == fx::FrontFaceCW ? 1 : -1;
 }
 
 void RenderMethodEffect::UpdateTextureStages(const RenderContext &context) {

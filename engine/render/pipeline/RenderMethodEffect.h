@@ -173,6 +173,10 @@ private:
     void UpdateLightParams(const RenderContext &context);
     void UpdateMaterialParams(const RenderContext &context);
     void UpdateDrawStates(const RenderContext &context, const fx::States *stencil);
+    // Returns the winding of the front on the screen, or in the mirror.
+    fx::FrontFace GetFrontFace(const RenderContext &context) const;
+    // Returns the value for EffectTechnique::SetFrontWinding.
+    float GetFrontWinding(const RenderContext &context) const;
     void UpdateTextureStages(const RenderContext &context);
     void UpdateObjectParams(const RenderContext &context, bool isNewMaterial);
     void DrawInstances(const RenderContext &context, DrawRequest &request);

@@ -1,5 +1,6 @@
 #include "engine/world/mirror/Mirror.h"
 #include "engine/render/effect/IParamValue.h"
+#include "engine/world/objects/ILight.h"
 #include "tests/support/world/Probe.h"
 #include "tests/support/world/SceneStage.h"
 
@@ -14,6 +15,7 @@ constexpr const char *kPond = "00000001-00000002-00000003-0000000A";
 // Draws a model as another type of object, like a chunk of terrain.
 struct Scenery : Probe {
     explicit Scenery(IModel &model) : model(model) { model.SetVisible(false); }
+    void UpdateLights(render::ILightUsage *usage) override { model.UpdateLights(usage); }
     void Render(render::ISceneContext &context, RenderPass pass) override { model.Render(context, pass); }
     IModel &model;
 };
@@ -66,6 +68,23 @@ TEST_F(MirrorTest, ShowsFlaggedObjectsButNoModels) {
     EXPECT_EQ(Reflection(), "wwwwwwww");
     scene->EnableMirrorReflect(2);
     EXPECT_EQ(Reflection(), "wwrwwwww");
+}
+
+// Red light comes from the camera's side, and green light from the other side.
+TEST_F(MirrorTest, ShowsBothSidesOfASurfaceInTheirOwnLight) {
+    Open();
+    scene->SetAmbientColor(0xFF000000);
+    scene->CreateLight(render::LightType::Directional)->SetDiffuse({1, 0, 0, 1});
+    ILight &behind = *scene->CreateLight(render::LightType::Point);
+    behind.SetRange(1e5f);
+    behind.SetDiffuse({0, 9, 0, 1});
+    behind.GetSpaceNode()->SetPosition({0, 0, 1000});
+    const MaterialFile paper = {.states = {{"CullBack", false}}};
+    Save("front", ModelFile::Of(Shape::Square(), paper));
+    Save("back", ModelFile::Of(Shape::Square().InsideOut(), paper));
+    AddScenery("front.gim", 2, NodeFlag::kReflected);
+    AddScenery("back.gim", 3, NodeFlag::kReflected);
+    EXPECT_EQ(Reflection(), "bbrrbbbb");
 }
 
 TEST_F(MirrorTest, IsCulledByDistanceAndFromBehind) {

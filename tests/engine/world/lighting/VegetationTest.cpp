@@ -119,6 +119,29 @@ TEST_F(VegetationTest, LightMapsAndDetailsSplitBatches) {
     rig.renderer.EnableDeferredLighting(false);
 }
 
+// Their normals point up. The eye is below these plants.
+TEST_F(VegetationTest, BothSidesOfPlantsAreLitLikeTheGround) {
+    const Shape front = Shape::Quad({0, 2, 0}, {0.25f, 0, 0}, {0, 2, 0});
+    const MaterialFile materials[] = {{.technique = "common\\shader\\vegetation.fx::TShader",
+                                       .values = {{"WindStrength", 0.f}},
+                                       .states = {{"CullBack", false}}},
+                                      {.states = {{"CullBack", false}}}};
+    int column = 0;
+    for (const MaterialFile &material : materials)
+        for (const Shape &side : {front, front.InsideOut()}) {
+            const Shape plant = side.With([](ShapeVertex &vertex) { vertex.normal = {0, 1, 0}; });
+            ModelFile model = ModelFile::Of(plant, material);
+            model.mesh.subMeshes[0].uvChannels = 2;
+            const std::string path = Save("plant" + std::to_string(column), model);
+            file.AdmitPlants(path, 1);
+            file.AddPlant(path, Root(column++));
+        }
+    Open();
+    scene->SetAmbientColor(0xFF000000);
+    scene->CreateLight(LightType::Directional)->SetDirection({0, -1, 0});
+    EXPECT_EQ(Row(), "wwww....");
+}
+
 TEST_F(VegetationTest, PlantsUseTheMacrosOfTheScene) {
     file.AdmitPlants("stalk.gim", 2);
     file.AddPlant("stalk.gim", Root(1));

@@ -218,6 +218,54 @@ TEST_F(ModelPicture, ChannelsAndDistanceSelectLights) {
     EXPECT_EQ(Row(), "yrgy....");
 }
 
+// Red light comes from the camera's side, and green light from the other side.
+TEST_F(ModelPicture, BothSidesOfASurfaceAreLitFromWhereTheyFace) {
+    g_worldSettings.hardwareInstancing = true;
+    rig.renderer.InitPostProcess();
+    scene->SetAmbientColor(0xFF000000);
+    scene->CreateLight(render::LightType::Directional)->SetDiffuse({1, 0, 0, 1});
+    ILight &behind = *scene->CreateLight(render::LightType::Point);
+    behind.SetRange(1e5f);
+    behind.SetDiffuse({0, 1, 0, 1});
+    behind.GetSpaceNode()->SetPosition({0, 0, 1000});
+
+    constexpr float kCosine = 0.8f;
+    const Shape front = Shape::Square(), back = front.InsideOut();
+    const Shape leaf = back.With([&](auto &vertex) { vertex.normal = front.vertices[0].normal; });
+    const struct {
+        const char *what;
+        Shape shape;
+        float width = 1;
+        std::vector<tests::Bone> bones = {};
+    } sheets[] = {{"front", front},
+                  {"back", back},
+                  {"mirrored front", front, -1},
+                  {"mirrored back", back, -1},
+                  {"back of a leaf with the normals of its tree", leaf},
+                  {"back with bones", back, 1, {{"root"}}},
+                  {"mirrored back with bones", back, -1, {{"root"}}}};
+    int column = 0;
+    for (const auto &[what, shape, width, bones] : sheets) {
+        ModelFile file = Instancing(ModelFile::Of(shape, {.states = {{"CullBack", false}}}));
+        file.mesh.bones = bones;
+        const std::string path = Save("sheet" + std::to_string(column), file);
+        for (const int row : {0, 1}) { // without bones, both are one draw
+            ISpaceNode &node = *Add(path, Cell(column, row)).GetSpaceNode();
+            node.SetScale({width, 1, 1});
+            node.RotateX(-std::acos(kCosine));
+        }
+        ++column;
+    }
+    for (const bool isDeferred : {false, true}) {
+        rig.renderer.EnableDeferredLighting(isDeferred);
+        const tests::Picture picture = Show();
+        for (uint32_t i = 0; i < 2 * std::size(sheets); ++i)
+            EXPECT_EQ(picture.At(8 + 16 * (i / 2), 8 + 16 * (i % 2)), Rgb(uint32_t(255 * kCosine) << 16, 2))
+                << sheets[i / 2].what << ' ' << i % 2 << ' ' << isDeferred;
+    }
+    rig.renderer.EnableDeferredLighting(false);
+}
+
 TEST_F(ModelPicture, LightMaps) {
     scene->SetAmbientColor(kBlue);
     rig.WritePicture("map.png", "rrrrgggg rrrrgggg");
