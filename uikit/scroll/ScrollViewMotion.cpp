@@ -120,7 +120,7 @@ void ScrollView::update(float seconds) {
     if (!_touch) return;
     _lastFrameInterval = seconds;
     _slidTime += seconds;
-    // A frame begins with its input, but lasts as long as the wait before that.
+    // These seconds passed before the frame's input, so they are no rest if the touch moved in this frame.
     if (!std::exchange(_movesInFrame, false)) _restTime += seconds;
     _recentMoveOffset = _recentMoveOffset / 2;
 }
