@@ -413,7 +413,8 @@ TEST_F(EventTest, UpdateAllocatesNothing) {
     }
     const common::Held<IReverb> reverb(audio.CreateReverb("cellar"));
     audio.PlayEvent("game/bad/beyond", 1, {});
-    audio.Update();
+    // Each update can pass one of the four channels to a louder loop. OpenAL Soft 1.24 allocates memory for that.
+    for (int i = 0; i < 4; ++i) audio.Update();
     const size_t before = tests::heapCalls;
     for (int i = 0; i < 10; ++i) audio.Update();
     EXPECT_EQ(tests::heapCalls, before);
