@@ -118,3 +118,37 @@ def export_truck(path):
     gltf.items["nodes"][names.index("head")]["name"] = "door"
     gltf.items["materials"][0]["extensions"] = {"KHR_materials_transmission": {"transmissionFactor": 1}}
     gltf.save(path)
+
+
+CORNERS = ((0, 0, 0), (1, 0, 0), (0, 1, 0), (1, 1, 0))
+
+
+def export_square(path, mode=4, order=(0, 1, 2, 1, 3, 2), corners=CORNERS, replaced=(), index="B", inverses=True):
+    """A square with a bone. A sparse accessor replaces some of its corners, and without corners it has no other values."""
+    gltf = Gltf()
+    points = gltf.add_rows("3f", corners or CORNERS)
+    if not corners:
+        del gltf.items["accessors"][points]["bufferView"]
+    if replaced:
+        indices, values = gltf.add_rows(index, [(i,) for i in replaced]), gltf.add_rows("3f", [CORNERS[i] for i in replaced])
+        gltf.items["accessors"][points]["sparse"] = {
+            "count": len(replaced), "indices": gltf.items["accessors"][indices], "values": gltf.items["accessors"][values]}
+    attributes = {"POSITION": points, "JOINTS_0": gltf.add_rows("4B", [(0, 0, 0, 0)] * 4),
+                  "WEIGHTS_0": gltf.add_rows("4f", [(1, 0, 0, 0)] * 4)}
+    skin = {"joints": [0]}
+    if inverses:
+        skin["inverseBindMatrices"] = gltf.add_rows("16f", [(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1)])
+    gltf.items.update(
+        nodes=[{"translation": (0, 2, 0)}, {"mesh": 0, "skin": 0}], skins=[skin],
+        meshes=[{"primitives": [{"mode": mode, "indices": gltf.add_rows("H", [(i,) for i in order]), "attributes": attributes}]}])
+    gltf.save(path)
+
+
+SAME_SQUARES = (
+    {},
+    {"mode": 5, "order": (0, 1, 2, 3)},
+    {"mode": 6, "order": (2, 0, 1, 3)},
+    {"corners": CORNERS[:2] + CORNERS[:2], "replaced": (2, 3)},
+    {"corners": (), "replaced": (1, 2, 3), "index": "H"},
+    {"inverses": False},
+)
