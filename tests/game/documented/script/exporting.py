@@ -112,11 +112,12 @@ def export(path):
 
 
 def export_truck(path):
-    """The hero without animations, as a truck of glass. Its door is the hero's head."""
+    """The hero without animations, as a truck of frosted glass. Its door is the hero's head."""
     gltf = Gltf()
     names = add_hero(gltf)
     gltf.items["nodes"][names.index("head")]["name"] = "door"
     gltf.items["materials"][0]["extensions"] = {"KHR_materials_transmission": {"transmissionFactor": 1}}
+    gltf.items["materials"][0]["pbrMetallicRoughness"]["roughnessFactor"] = 0.5
     gltf.save(path)
 
 

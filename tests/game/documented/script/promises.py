@@ -318,12 +318,14 @@ def same_as_before(hero, knight, stage, view, world, **names):
 
 
 def swinging_door(truck, every_frame, **names):
-    """The converted glass is transparent, too."""
+    """The converted glass is transparent and has highlights, too."""
     for _ in range(70):
         yield
     ahead = truck.get_bone_matrix("door").forward
     assert (ahead - vector(math.sin(1.2), 0, math.cos(1.2))).length < 0.01, ahead
-    assert truck.get_sub_material(0).transparent_mode == 2, truck.get_sub_material(0).transparent_mode
+    glass = truck.get_sub_material(0)
+    assert glass.transparent_mode == 2, glass.transparent_mode
+    assert abs(glass.get_var("SpecularPower") - 30) < 0.01, glass.get_var("SpecularPower")
 
 
 def solid(scene, collision, banner, **names):
