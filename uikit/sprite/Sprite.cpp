@@ -105,6 +105,7 @@ void Sprite::copyProperties(const Node &source) {
     const auto &sprite = static_cast<const Sprite &>(source);
     _texture = sprite._texture;
     _spriteFrame = sprite._spriteFrame;
+    _frameRect = sprite._frameRect;
     if (sprite._mergedUse) _mergedUse = useMerged(sprite._mergedUse->getFrame()->fullPath);
     _offset = sprite._offset;
     _flippedX = sprite._flippedX;
@@ -133,7 +134,7 @@ bool Sprite::showMerged(const std::string &filename) {
 
 // The picture may have moved. The sprite shows the same part of it, in the same way.
 void Sprite::reloadMerged(const std::string &fullPath) {
-    const Vec2 corner = _rect.origin - _spriteFrame->getRect().origin;
+    const Vec2 corner = _rect.origin - _frameRect.origin;
     const Size size = _rect.size, untrimmedSize = _untrimmedSize, contentSize = Node::getContentSize();
     const BlendFunc blend = _blendFunc;
     const bool rotated = _rectRotated, premultiplied = _texture->hasPremultipliedAlpha();
@@ -165,7 +166,7 @@ void Sprite::setTexture(const std::string &filename) {
 void Sprite::setTexture(Texture2D *texture) {
     if (!texture) texture = getWhiteTexture();
     if (texture == _texture) return;
-    if (_mergedUse) _rect.origin -= _spriteFrame->getRect().origin;
+    if (_mergedUse) _rect.origin -= _frameRect.origin;
     _texture = texture;
     _spriteFrame = nullptr;
     _mergedUse.reset();
@@ -185,8 +186,9 @@ void Sprite::setSpriteFrame(SpriteFrame *frame) {
 void Sprite::showFrame(SpriteFrame &frame) {
     setTexture(frame.getTexture());
     _spriteFrame = &frame;
+    _frameRect = frame.getRect();
     _offset = frame.getOffset();
-    setTextureRect(frame.getRect(), frame.isRotated(), frame.getOriginalSize());
+    setTextureRect(_frameRect, frame.isRotated(), frame.getOriginalSize());
 }
 
 void Sprite::setSpriteFrame(const std::string &name) {
@@ -195,7 +197,7 @@ void Sprite::setSpriteFrame(const std::string &name) {
 }
 
 SpriteFrame *Sprite::getSpriteFrame() const {
-    if (_spriteFrame && _spriteFrame->getRect() == _rect) return _spriteFrame;
+    if (_spriteFrame && _frameRect == _rect) return _spriteFrame;
     return SpriteFrame::createWithTexture(_texture, _rect, _rectRotated, _offset, _untrimmedSize);
 }
 

@@ -95,6 +95,7 @@ private:
     QuadCommand _quadCommand;
 
     RefPtr<SpriteFrame> _spriteFrame;
+    Rect _frameRect; // in the points that were valid when the sprite began to show the frame, like _rect
     std::unique_ptr<MergedFrameUse> _mergedUse; // keeps this frame in its shared texture
     Rect _rect;
     Size _untrimmedSize;

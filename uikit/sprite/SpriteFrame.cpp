@@ -18,9 +18,15 @@ SpriteFrame *SpriteFrame::createWithTexture(Texture2D *texture, const Rect &rect
     return texture ? makeAutoreleased<SpriteFrame>(*texture, rect, rotated, offset, originalSize) : nullptr;
 }
 
+SpriteFrame::SpriteFrame(Texture2D &texture, const Rect &rect, bool rotated, const Vec2 &offset,
+                         const Size &originalSize)
+    : _contentScaleFactor(Director::getInstance()->getContentScaleFactor()), _texture(&texture), _rect(rect),
+      _offset(offset), _originalSize(originalSize), _rotated(rotated) {}
+
 Rect SpriteFrame::getRectInPixels() const {
-    const float scale = Director::getInstance()->getContentScaleFactor();
-    return {_rect.origin * scale, _rect.size * scale};
+    return {_rect.origin * _contentScaleFactor, _rect.size * _contentScaleFactor};
 }
+
+float SpriteFrame::getScale() const { return _contentScaleFactor / Director::getInstance()->getContentScaleFactor(); }
 
 } // namespace cocos2d

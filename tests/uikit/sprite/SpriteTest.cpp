@@ -66,6 +66,23 @@ TEST_F(SpriteTest, ContentScaleFactorIsPixelsPerPoint) {
     EXPECT_EQ(sprite->getQuad().br.texCoords.u, 1);
 }
 
+TEST_F(SpriteTest, FramesShowTheSamePixelsAfterTheContentScaleFactorChanges) {
+    folder.Write("ui/trimmed.plist",
+                 SheetFile{"sheet.png", {{"trimmed", "{{2,0},{2,2}}", false, "{2,-4}", "{8,12}"}}}.Bytes());
+    frames.addSpriteFramesWithFile("ui/trimmed.plist");
+    SpriteFrame *frame = frames.getSpriteFrameByName("trimmed");
+    Sprite *old = Sprite::createWithSpriteFrame(frame);
+    Director::getInstance()->setContentScaleFactor(2);
+    const Sprite *sprite = Sprite::createWithSpriteFrame(frame);
+    EXPECT_EQ(sprite->getContentSize(), (Size{4, 6}));
+    EXPECT_EQ(sprite->getTextureRect(), Rect(1, 0, 1, 1));
+    EXPECT_EQ(frame->getOffset(), (Vec2{1, -2}));
+    EXPECT_EQ(frame->getRectInPixels(), Rect(2, 0, 2, 2));
+    EXPECT_EQ(sprite->getQuad().bl.texCoords.u, 0.5f);
+    EXPECT_EQ(sprite->getQuad().br.texCoords.u, 1);
+    EXPECT_EQ(old->getSpriteFrame(), frame);
+}
+
 TEST_F(SpriteTest, PremultipliedTexturesDarkenWithTheOpacity) {
     Texture2D *texture = Director::getInstance()->getTextureCache()->addImage("other.png");
     Sprite *sprite = Sprite::createWithSpriteFrameName("a");
