@@ -4,7 +4,9 @@
 #include <fontconfig/fontconfig.h>
 #include <ft2build.h>
 #include <memory>
+#include <span>
 #include FT_FREETYPE_H
+#include FT_MULTIPLE_MASTERS_H
 
 namespace platform {
 
@@ -114,6 +116,19 @@ std::optional<FontFile> FindFontWithCharacter(char32_t code) {
     if (!path || FcPatternGetCharSet(found.get(), FC_CHARSET, 0, &characters) != FcResultMatch) return {};
     if (!FcCharSetHasChar(characters, code)) return {};
     return FontFile{path, GetNumber(found.get(), FC_INDEX, 0)};
+}
+
+void ChooseRegularWeight(FT_Face face) {
+    constexpr FT_Fixed kRegular = 400 << 16;
+    FT_MM_Var *font = nullptr;
+    if (!face || FT_IS_NAMED_INSTANCE(face) || FT_Get_MM_Var(face, &font) != 0) return;
+    std::vector<FT_Fixed> values;
+    for (const FT_Var_Axis &axis : std::span(font->axis, font->num_axis)) {
+        const bool isWeight = axis.tag == FT_MAKE_TAG('w', 'g', 'h', 't') && axis.minimum <= axis.maximum;
+        values.push_back(isWeight ? std::clamp(kRegular, axis.minimum, axis.maximum) : axis.def);
+    }
+    FT_Set_Var_Design_Coordinates(face, font->num_axis, values.data());
+    FT_Done_MM_Var(GetFreeType(), font);
 }
 
 FT_Library GetFreeType() {

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+struct FT_FaceRec_;
 struct FT_LibraryRec_;
 
 // The fonts installed for the user. Only outline fonts, which can be drawn in any size.
@@ -28,6 +29,11 @@ bool HasFontFamily(const std::string &name);
 std::optional<FontFile> FindFont(const std::string &family, bool bold, bool italic);
 // Returns the preferred font that contains the character; empty if there is none.
 std::optional<FontFile> FindFontWithCharacter(char32_t code);
+
+// Variable fonts contain all weights of a family, and open with the one that was drawn first, which is often the
+// thinnest. Chooses the regular weight, as browsers do, unless the face was opened with another one. Does nothing for
+// other fonts, or null.
+void ChooseRegularWeight(FT_FaceRec_ *face);
 
 // Returns the process's FreeType instance, which opens and draws fonts and is never released. Null if it cannot start.
 // Main thread only.

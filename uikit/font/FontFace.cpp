@@ -84,6 +84,7 @@ FacePtr FontFace::load(const std::string &path, int index, bool isOfMachine) {
     else if (FileUtils::getInstance()->readFile(path, face->_bytes))
         FT_New_Memory_Face(platform::GetFreeType(), face->_bytes.getBytes(), FT_Long(face->_bytes.getSize()), index,
                            &face->_face);
+    platform::ChooseRegularWeight(face->_face);
     if (face->_face && !face->_face->charmap) FT_Select_Charmap(face->_face, FT_ENCODING_MS_SYMBOL);
     if (face->_face && FT_IS_SCALABLE(face->_face)) return g_faces.byFile[{path, index}] = face;
     logWithLevel(kLogError, "cocos2d: the font \"%s\" is broken", path.c_str());

@@ -80,10 +80,15 @@ FreeTypeFaces::~FreeTypeFaces() {
 
 FacePtr FreeTypeFaces::Open(const FreeTypeStub &stub) {
     std::error_code error;
-    if (!std::filesystem::is_regular_file(stub.path, error)) return FacePtr(OpenResource(stub));
-    LogPrint(LogLevel::Info, "FT_New_Face %s\n", stub.path.c_str());
     FT_Face face = nullptr;
-    return FacePtr(FT_New_Face(GetFreeType(), stub.path.c_str(), stub.index, &face) == 0 ? face : nullptr);
+    if (!std::filesystem::is_regular_file(stub.path, error)) {
+        face = OpenResource(stub);
+    } else {
+        LogPrint(LogLevel::Info, "FT_New_Face %s\n", stub.path.c_str());
+        if (FT_New_Face(GetFreeType(), stub.path.c_str(), stub.index, &face) != 0) return nullptr;
+    }
+    platform::ChooseRegularWeight(face);
+    return FacePtr(face);
 }
 
 FT_SizeRec_ *FreeTypeFaces::FindSize(int id, int height) {

@@ -12,6 +12,7 @@
 #include <dlfcn.h>
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_MULTIPLE_MASTERS_H
 
 static int s_loadedLetters = 0;
 
@@ -108,6 +109,42 @@ TEST_F(Fonts, TrueTypeFontsAreFilesFamiliesOrTheDefault) {
     EXPECT_FALSE(FontFreeType::get("cut.ttf", 20) || FontFreeType::get("none.ttf", 20) ||
                  FontFreeType::get("No Such Family", 20));
     EXPECT_EQ(std::pair(logged("is broken"), logged("is missing")), std::pair(1l, 2l));
+}
+
+// Turns a font into one with weights from 200 on, which begins with the lightest. All weights look the same.
+std::string withWeights(std::string font, uint16_t glyphCount, uint16_t heaviest) {
+    using kivo::common::ByteOrder, kivo::common::ByteWriter;
+    ByteWriter axes(ByteOrder::Big), changes(ByteOrder::Big);
+    for (const uint16_t number : {1, 0, 16, 2, 1, 20, 0, 8}) axes.Write<uint16_t>(number);
+    axes.WriteText("wght");
+    for (const uint16_t weight : {uint16_t(200), uint16_t(200), heaviest}) axes.Write<uint32_t>(weight << 16);
+    axes.WriteZeros(4);
+    for (const uint16_t number : {1, 0, 1, 0, 0, 20}) changes.Write<uint16_t>(number);
+    changes.Write<uint16_t>(glyphCount);
+    changes.WriteZeros(6 + 2 * (glyphCount + size_t(1)));
+    for (const auto &[old, name, table] : {std::tuple("GPOS", "fvar", &axes), {"GSUB", "gvar", &changes}}) {
+        ByteWriter place(ByteOrder::Big);
+        place.Write<uint32_t>(uint32_t(font.size()));
+        place.Write<uint32_t>(uint32_t(table->Size()));
+        const size_t entry = font.find(old);
+        font.replace(entry, 4, name).replace(entry + 8, 8, place.Bytes());
+        font += table->Bytes();
+    }
+    return font;
+}
+
+TEST_F(Fonts, FilesWithSeveralWeightsAreRegular) {
+    std::string path;
+    ASSERT_TRUE(FileUtils::getInstance()->getFontPathByName(kSans, path));
+    std::filesystem::copy_file(path, "plain.ttf");
+    const auto glyphCount = uint16_t(FontFace::open("plain.ttf")->get()->num_glyphs);
+    for (const auto &[heaviest, expected] : {std::pair(900, 400), {300, 300}}) {
+        const std::string name = std::to_string(heaviest) + ".ttf";
+        folder.Write(name, withWeights(folder.Read("plain.ttf"), glyphCount, uint16_t(heaviest)));
+        FT_Fixed weight = 0;
+        EXPECT_EQ(FT_Get_Var_Design_Coordinates(FontFace::open(name)->get(), 1, &weight), 0);
+        EXPECT_EQ(weight >> 16, expected);
+    }
 }
 
 TEST_F(Fonts, AMissingLetterComesFromTheSameFontInEveryOrder) {
