@@ -155,14 +155,14 @@ for typed, problem in (command, ""), (command, ""), (mistaken, "already exists")
     said = type_in(typed)
     assert problem in said and bool(problem) == bool(said), said
 
-# The same square in several valid glTF files
-convert, meshes = "python3 {0}/games/your-models/gltf.py {0}/square.glb {0}/square".format(os.getcwd()), set()
-for options in exporting.SAME_SQUARES:
-    exporting.export_square("square.glb", **options)
+# The same shape in several valid glTF files
+convert, meshes = "python3 {0}/games/your-models/gltf.py {0}/wedge.glb {0}/wedge".format(os.getcwd()), set()
+for options in exporting.SAME_WEDGES:
+    exporting.export_wedge("wedge.glb", **options)
     assert not type_in(convert), options
-    meshes.add(read("square.mesh"))
+    meshes.add(read("wedge.mesh"))
     assert len(meshes) == 1, options
-write("square.glb", '{"asset": {"version": "1.0"}, "nodes": {}}')
+write("wedge.glb", '{"asset": {"version": "1.0"}, "nodes": {}}')
 assert "glTF 1.0 file. Convert" in type_in(convert)
 
 # Every state of the page with each of its values, in an effect that compiles only if all exist; and every word

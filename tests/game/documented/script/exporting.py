@@ -121,11 +121,12 @@ def export_truck(path):
     gltf.save(path)
 
 
-CORNERS = ((0, 0, 0), (1, 0, 0), (0, 1, 0), (1, 1, 0))
+CORNERS = ((0, 0, 0), (1, 0, 0), (1, 1, 0), (1, 1, 1))
 
 
-def export_square(path, mode=4, order=(0, 1, 2, 1, 3, 2), corners=CORNERS, replaced=(), index="B", inverses=True):
-    """A square with a bone. A sparse accessor replaces some of its corners, and without corners it has no other values."""
+def export_wedge(path, mode=4, order=(0, 1, 2, 1, 3, 2), corners=CORNERS, replaced=(), index="B", inverses=True, normals=()):
+    """Two triangles at a right angle, with a bone. A sparse accessor replaces some of their corners, and without corners it has no
+    other values."""
     gltf = Gltf()
     points = gltf.add_rows("3f", corners or CORNERS)
     if not corners:
@@ -134,8 +135,11 @@ def export_square(path, mode=4, order=(0, 1, 2, 1, 3, 2), corners=CORNERS, repla
         indices, values = gltf.add_rows(index, [(i,) for i in replaced]), gltf.add_rows("3f", [CORNERS[i] for i in replaced])
         gltf.items["accessors"][points]["sparse"] = {
             "count": len(replaced), "indices": gltf.items["accessors"][indices], "values": gltf.items["accessors"][values]}
-    attributes = {"POSITION": points, "JOINTS_0": gltf.add_rows("4B", [(0, 0, 0, 0)] * 4),
-                  "WEIGHTS_0": gltf.add_rows("4f", [(1, 0, 0, 0)] * 4)}
+    count = gltf.items["accessors"][points]["count"]
+    attributes = {"POSITION": points, "JOINTS_0": gltf.add_rows("4B", [(0, 0, 0, 0)] * count),
+                  "WEIGHTS_0": gltf.add_rows("4f", [(1, 0, 0, 0)] * count)}
+    if normals:
+        attributes["NORMAL"] = gltf.add_rows("3f", normals)
     skin = {"joints": [0]}
     if inverses:
         skin["inverseBindMatrices"] = gltf.add_rows("16f", [(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1)])
@@ -145,7 +149,8 @@ def export_square(path, mode=4, order=(0, 1, 2, 1, 3, 2), corners=CORNERS, repla
     gltf.save(path)
 
 
-SAME_SQUARES = (
+SAME_WEDGES = (
+    {"corners": [CORNERS[i] for i in (0, 1, 1, 2, 2, 3)], "order": (0, 2, 4, 1, 5, 3), "normals": [(0, 0, 1), (-1, 0, 0)] * 3},
     {},
     {"mode": 5, "order": (0, 1, 2, 3)},
     {"mode": 6, "order": (2, 0, 1, 3)},
