@@ -116,8 +116,9 @@ def export_truck(path):
     gltf = Gltf()
     names = add_hero(gltf)
     gltf.items["nodes"][names.index("head")]["name"] = "door"
-    gltf.items["materials"][0]["extensions"] = {"KHR_materials_transmission": {"transmissionFactor": 1}}
-    gltf.items["materials"][0]["pbrMetallicRoughness"]["roughnessFactor"] = 0.5
+    glass, = gltf.items["materials"]
+    glass.update(extensions={"KHR_materials_transmission": {"transmissionFactor": 1}}, emissiveFactor=(0.2, 0.2, 0.2))
+    glass["pbrMetallicRoughness"]["roughnessFactor"] = 0.5
     gltf.save(path)
 
 
