@@ -2,6 +2,7 @@
 import json
 from struct import calcsize, pack, unpack_from
 
+CENTIMETER = 0.01  # scale of the root, as in most FBX files. All bones below it count in centimeters
 SIGNS = (("translation", (-1, 1, 1)), ("rotation", (1, -1, -1, 1)), ("scale", (1, 1, 1)))  # x points the other way
 
 
@@ -68,10 +69,12 @@ def add_hero(gltf):
     attributes = {"POSITION": gltf.add_rows("3f", points), "NORMAL": gltf.add_rows("3f", normals),
                   "TEXCOORD_0": gltf.add_rows("2f", uvs), "JOINTS_0": gltf.add_rows("4B", bones),
                   "WEIGHTS_0": gltf.add_rows("4f", mesh.rows("4f", vertices))}
-    inverses = [(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, -x, -y, -z, 1) for x, y, z in places[:count]]
+    inverses = [[number / CENTIMETER for number in (1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, -x, -y, -z, CENTIMETER)]
+                for x, y, z in places[:count]]
     nodes = [{"name": name, "children": [child for child in range(count) if parents[child] == bone],
-              "translation": [a - b for a, b in zip(places[bone], places[min(parents[bone], count)])]}
+              "translation": [(a - b) / CENTIMETER for a, b in zip(places[bone], places[min(parents[bone], count)])]}
              for bone, name in enumerate(names)]
+    nodes[0].update(translation=places[0], scale=3 * [CENTIMETER])
     with open("res/camp/dyes.dds", "rb") as image:
         gltf.items["images"] = [{"bufferView": gltf.add_bytes(image.read())}]
     gltf.items.update(
@@ -97,7 +100,8 @@ def add_animations(gltf, names):
             for flag, (path, signs) in zip(flags, SIGNS):
                 form = "%df" % len(signs)
                 rows = file.rows(form, len(times)) if flag else file.rows(form, 1) * len(times)
-                rows = [[sign * number for sign, number in zip(signs, row)] for row in rows]
+                size = {"translation": CENTIMETER if bone != names[0] else 1, "scale": 1 / CENTIMETER if bone == names[0] else 1}
+                rows = [[sign * number / size.get(path, 1) for sign, number in zip(signs, row)] for row in rows]
                 animation["channels"].append({"sampler": len(animation["samplers"]),
                                               "target": {"node": names.index(bone), "path": path}})
                 animation["samplers"].append({"input": keys, "output": gltf.add_rows(form, rows)})

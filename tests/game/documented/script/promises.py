@@ -315,6 +315,9 @@ def same_as_before(hero, knight, stage, view, world, **names):
         model.visible = False
     before, after = pictures
     assert len(set(before.pixels)) > 20 and len(differing(before, after)) < 10, len(differing(before, after))
+    sword = world.model("camp/crate.gim", None)
+    knight.bind_bone("right hand", sword)
+    assert abs(sword.world_scale.x - 1) < 0.001, sword.world_scale
 
 
 def swinging_door(truck, every_frame, **names):
