@@ -162,6 +162,9 @@ for options in exporting.SAME_WEDGES:
     assert not type_in(convert), options
     meshes.add(read("wedge.mesh"))
     assert len(meshes) == 1, options
+for material, expected in exporting.MATERIALS:
+    exporting.export_wedge("wedge.glb", material=material)
+    assert not type_in(convert) and expected in read("wedge.mtg"), (material, read("wedge.mtg"))
 write("wedge.glb", '{"asset": {"version": "1.0"}, "nodes": {}}')
 assert "glTF 1.0 file. Convert" in type_in(convert)
 

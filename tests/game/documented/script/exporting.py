@@ -120,16 +120,16 @@ def export_truck(path):
     gltf = Gltf()
     names = add_hero(gltf)
     gltf.items["nodes"][names.index("head")]["name"] = "door"
-    glass, = gltf.items["materials"]
-    glass.update(extensions={"KHR_materials_transmission": {"transmissionFactor": 1}}, emissiveFactor=(0.2, 0.2, 0.2))
-    glass["pbrMetallicRoughness"]["roughnessFactor"] = 0.5
+    gltf.items["materials"][0]["extensions"] = {"KHR_materials_transmission": {"transmissionFactor": 1}}
+    gltf.items["materials"][0]["pbrMetallicRoughness"]["roughnessFactor"] = 0.5
     gltf.save(path)
 
 
 CORNERS = ((0, 0, 0), (1, 0, 0), (1, 1, 0), (1, 1, 1))
 
 
-def export_wedge(path, mode=4, order=(0, 1, 2, 1, 3, 2), corners=CORNERS, replaced=(), index="B", inverses=True, normals=()):
+def export_wedge(path, mode=4, order=(0, 1, 2, 1, 3, 2), corners=CORNERS, replaced=(), index="B", inverses=True, normals=(),
+                 material={}):
     """Two triangles at a right angle, with a bone. A sparse accessor replaces some of their corners, and without corners it has no
     other values."""
     gltf = Gltf()
@@ -149,7 +149,8 @@ def export_wedge(path, mode=4, order=(0, 1, 2, 1, 3, 2), corners=CORNERS, replac
     if inverses:
         skin["inverseBindMatrices"] = gltf.add_rows("16f", [(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1)])
     gltf.items.update(
-        nodes=[{"translation": (0, 2, 0)}, {"mesh": 0, "skin": 0}], skins=[skin],
+        nodes=[{"translation": (0, 2, 0)}, {"mesh": 0, "skin": 0}], skins=[skin], materials=[material],
+        images=[{"bufferView": gltf.add_bytes("image")}], textures=[{"source": 0}],
         meshes=[{"primitives": [{"mode": mode, "indices": gltf.add_rows("H", [(i,) for i in order]), "attributes": attributes}]}])
     gltf.save(path)
 
@@ -162,4 +163,12 @@ SAME_WEDGES = (
     {"corners": CORNERS[:2] + CORNERS[:2], "replaced": (2, 3)},
     {"corners": (), "replaced": (1, 2, 3), "index": "H"},
     {"inverses": False},
+)
+
+TEXTURED = {"baseColorTexture": {"index": 0}}
+MATERIALS = (  # and what the material file must contain
+    ({"emissiveFactor": (0.2, 0.2, 0.2)}, '<EmissiveMtl Value="0.200000,0.200000,0.200000,0"/>'),
+    ({"pbrMetallicRoughness": {"roughnessFactor": 0.5}}, '<SpecularPower Value="30.000000"/><SpecularMtl Value="0.150000,'),
+    ({"extensions": {"KHR_materials_unlit": {}}}, '<EmissiveMtl Value="1.000000,1.000000,1.000000,0"/>'),
+    ({"extensions": {"KHR_materials_unlit": {}}, "pbrMetallicRoughness": TEXTURED}, 'TechName="&lt;ModelNormalTech>::TNoShader"/>'),
 )

@@ -321,7 +321,7 @@ def same_as_before(hero, knight, stage, view, world, **names):
 
 
 def swinging_door(truck, every_frame, **names):
-    """The converted glass is transparent, has highlights, and glows a little, too."""
+    """The converted glass is transparent and has highlights, too."""
     for _ in range(70):
         yield
     ahead = truck.get_bone_matrix("door").forward
@@ -329,8 +329,6 @@ def swinging_door(truck, every_frame, **names):
     glass = truck.get_sub_material(0)
     assert glass.transparent_mode == 2, glass.transparent_mode
     assert abs(glass.get_var("SpecularPower") - 30) < 0.01, glass.get_var("SpecularPower")
-    with open("res/truck.mtg") as materials:
-        assert '<EmissiveMtl Value="0.200000,0.200000,0.200000,0"/>' in materials.read()
 
 
 def solid(scene, collision, banner, **names):
