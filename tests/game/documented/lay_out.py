@@ -165,6 +165,7 @@ for options in exporting.SAME_WEDGES:
 for material, expected in exporting.MATERIALS:
     exporting.export_wedge("wedge.glb", material=material)
     assert not type_in(convert) and expected in read("wedge.mtg"), (material, read("wedge.mtg"))
+assert len(glob.glob("image_*.png")) == 1  # all of them share it
 write("wedge.glb", '{"asset": {"version": "1.0"}, "nodes": {}}')
 assert "glTF 1.0 file. Convert" in type_in(convert)
 
