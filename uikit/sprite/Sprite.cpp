@@ -203,7 +203,10 @@ SpriteFrame *Sprite::getSpriteFrame() const {
 
 void Sprite::setTextureRect(const Rect &rect) {
     Vec2 origin = _rectRotated ? Vec2{rect.origin.y, rect.origin.x} : rect.origin;
-    if (_spriteFrame) origin += _spriteFrame->getRect().origin;
+    if (_spriteFrame) {
+        _frameRect = _spriteFrame->getRect(); // the content scale factor may have changed
+        origin += _frameRect.origin;
+    }
     setTextureRect({origin, rect.size}, _rectRotated, rect.size);
 }
 

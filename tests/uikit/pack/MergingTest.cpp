@@ -62,6 +62,16 @@ TEST_F(Merging, FreesSpaceWithTheLastUse) {
     EXPECT_FALSE(manager.getSpriteFrame("a.png"));
 }
 
+TEST_F(Merging, KeepsThePartAfterTheContentScaleFactorChanges) {
+    manager.registerGroup({.algorithm = "MaxRects", .textureSize = 64});
+    const RefPtr sprite = load("a.png", PictureFile("rgbw"));
+    Director::getInstance()->setContentScaleFactor(2);
+    sprite->setTextureRect({1, 0, 1, 0.5f});
+    EXPECT_EQ(sprite->getTextureRect(), Rect(2, 1, 1, 0.5f));
+    manager.resetAll();
+    EXPECT_EQ(sprite->getTextureRect(), Rect(2, 1, 1, 0.5f));
+}
+
 TEST_F(Merging, RefusesInvalidGroupsAndRemembersFailures) {
     for (const MergeGroupConfig &config :
          {MergeGroupConfig{.pixelFormat = 15}, {.alphaPixelFormat = 14}, {.algorithm = "maxrects"}, {.textureSize = 2}})
