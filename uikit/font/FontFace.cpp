@@ -9,7 +9,9 @@
 #include <ft2build.h>
 #include <set>
 #include FT_FREETYPE_H
+#include FT_MULTIPLE_MASTERS_H
 #include <harfbuzz/hb-ft.h>
+#include <harfbuzz/hb-ot.h>
 
 namespace cocos2d {
 
@@ -55,6 +57,13 @@ int FontFace::getKerning(char16_t first, char16_t second) {
     if (!_shaper) {
         hb_face_t *tables = hb_ft_face_create(_face, nullptr);
         _shaper = hb_font_create(tables);
+        // In a variable font, the kerning depends on the weight.
+        std::vector<FT_Fixed> axes(hb_ot_var_get_axis_count(tables));
+        if (!axes.empty() && FT_Get_Var_Design_Coordinates(_face, FT_UInt(axes.size()), axes.data()) == 0) {
+            std::vector<float> values;
+            for (const FT_Fixed value : axes) values.push_back(float(value) / 0x10000);
+            hb_font_set_var_coords_design(_shaper, values.data(), unsigned(values.size()));
+        }
         hb_face_destroy(tables);
     }
     const uint16_t letters[]{first, second};

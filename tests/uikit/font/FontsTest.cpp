@@ -111,18 +111,33 @@ TEST_F(Fonts, TrueTypeFontsAreFilesFamiliesOrTheDefault) {
     EXPECT_EQ(std::pair(logged("is broken"), logged("is missing")), std::pair(1l, 2l));
 }
 
-// Turns a font into one with weights from 200 on, which begins with the lightest. All weights look the same.
+// Turns a font into one with weights from 200 on, which begins with the lightest. All letters look the same in each
+// weight, but the kerning of each letter grows from 0 to 700.
 std::string withWeights(std::string font, uint16_t glyphCount, uint16_t heaviest) {
     using kivo::common::ByteOrder, kivo::common::ByteWriter;
-    ByteWriter axes(ByteOrder::Big), changes(ByteOrder::Big);
-    for (const uint16_t number : {1, 0, 16, 2, 1, 20, 0, 8}) axes.Write<uint16_t>(number);
+    const auto write = [](std::initializer_list<uint16_t> numbers) {
+        ByteWriter table(ByteOrder::Big);
+        for (const uint16_t number : numbers) table.Write<uint16_t>(number);
+        return table;
+    };
+    ByteWriter axes = write({1, 0, 16, 2, 1, 20, 0, 8}), shapes = write({1, 0, 1, 0, 0, 20, glyphCount});
     axes.WriteText("wght");
     for (const uint16_t weight : {uint16_t(200), uint16_t(200), heaviest}) axes.Write<uint32_t>(weight << 16);
     axes.WriteZeros(4);
-    for (const uint16_t number : {1, 0, 1, 0, 0, 20}) changes.Write<uint16_t>(number);
-    changes.Write<uint16_t>(glyphCount);
-    changes.WriteZeros(6 + 2 * (glyphCount + size_t(1)));
-    for (const auto &[old, name, table] : {std::tuple("GPOS", "fvar", &axes), {"GSUB", "gvar", &changes}}) {
+    shapes.WriteZeros(6 + 2 * (glyphCount + size_t(1)));
+    const ByteWriter kerning =
+        write({1, 0,      10,     30, 44,                                    // where the lists begin
+               1, 0x4446, 0x4C54, 8,  4,  0,      0, 0xFFFF, 1,    0,        // scripts: "DFLT"
+               1, 0x6B65, 0x726E, 8,  0,  1,      0,                         // features: "kern"
+               1, 4,      1,      0,  1,  8,      1, 16,     0x44, 0, 10, 0, // lookups: a change of all advances
+               0, 0x8000, 2,      1,  0,  0xFFFF, 0});
+    const ByteWriter changes = write({1, 3, 0,  0, 0,  0,  0, 0, 18,                 // where the changes begin
+                                      1, 0, 12, 1, 0,  22, 1, 1, 0,  0x4000, 0x4000, // for which weights
+                                      1, 1, 1,  0, 700});
+    for (const auto &[old, name, table] : {std::tuple("FFTM", "fvar", &std::as_const(axes)),
+                                           {"GSUB", "gvar", &shapes},
+                                           {"GPOS", "GPOS", &kerning},
+                                           {"GDEF", "GDEF", &changes}}) {
         ByteWriter place(ByteOrder::Big);
         place.Write<uint32_t>(uint32_t(font.size()));
         place.Write<uint32_t>(uint32_t(table->Size()));
@@ -130,6 +145,8 @@ std::string withWeights(std::string font, uint16_t glyphCount, uint16_t heaviest
         font.replace(entry, 4, name).replace(entry + 8, 8, place.Bytes());
         font += table->Bytes();
     }
+    auto *entries = reinterpret_cast<std::array<char, 16> *>(&font[12]); // sorted by name
+    std::sort(entries, entries + font[5]);
     return font;
 }
 
@@ -138,12 +155,14 @@ TEST_F(Fonts, FilesWithSeveralWeightsAreRegular) {
     ASSERT_TRUE(FileUtils::getInstance()->getFontPathByName(kSans, path));
     std::filesystem::copy_file(path, "plain.ttf");
     const auto glyphCount = uint16_t(FontFace::open("plain.ttf")->get()->num_glyphs);
-    for (const auto &[heaviest, expected] : {std::pair(900, 400), {300, 300}}) {
+    for (const auto &[heaviest, expected, kerning] : {std::tuple(900, 400, 2 * 200), {300, 300, 2 * 700}}) {
         const std::string name = std::to_string(heaviest) + ".ttf";
         folder.Write(name, withWeights(folder.Read("plain.ttf"), glyphCount, uint16_t(heaviest)));
+        const auto face = FontFace::open(name);
         FT_Fixed weight = 0;
-        EXPECT_EQ(FT_Get_Var_Design_Coordinates(FontFace::open(name)->get(), 1, &weight), 0);
+        EXPECT_EQ(FT_Get_Var_Design_Coordinates(face->get(), 1, &weight), 0);
         EXPECT_EQ(weight >> 16, expected);
+        EXPECT_EQ(face->getKerning('A', 'V'), kerning);
     }
 }
 
