@@ -116,10 +116,12 @@ def export(path):
 
 
 def export_truck(path):
-    """The hero without animations, as a truck of frosted glass. Its door is the hero's head."""
+    """The hero without animations, as a truck of frosted glass. Its door is the hero's head. Two bones have long names."""
     gltf = Gltf()
     names = add_hero(gltf)
     gltf.items["nodes"][names.index("head")]["name"] = "door"
+    for side, node in zip("LR", gltf.items["nodes"]):
+        node["name"] = u"\u044f" * 20 + side
     gltf.items["materials"][0]["extensions"] = {"KHR_materials_transmission": {"transmissionFactor": 1}}
     gltf.items["materials"][0]["pbrMetallicRoughness"]["roughnessFactor"] = 0.5
     gltf.save(path)

@@ -326,6 +326,7 @@ def swinging_door(truck, every_frame, **names):
         yield
     ahead = truck.get_bone_matrix("door").forward
     assert (ahead - vector(math.sin(1.2), 0, math.cos(1.2))).length < 0.01, ahead
+    assert len(set(map(truck.get_bone_name, range(truck.get_bone_count())))) == truck.get_bone_count()
     glass = truck.get_sub_material(0)
     assert glass.transparent_mode == 2, glass.transparent_mode
     assert abs(glass.get_var("SpecularPower") - 30) < 0.01, glass.get_var("SpecularPower")
