@@ -101,7 +101,8 @@ def examples(pattern):
 # The models that a reader converts
 exporting.export("games/your-models/knight.glb")
 exporting.export_truck("games/your-models/truck.glb")
-for command in examples("your-models_*.sh"):
+exporting.export_gate("games/your-models/gate.glb")
+for command in examples("your-models_*.sh") + ["python3 gltf.py gate.glb ~/firstgame/res/gate"]:
     subprocess.check_call(command.replace("~/firstgame", os.getcwd()), shell=True, cwd="games/your-models")
 
 # kivo.xml, and archives where the loaders look for them

@@ -167,6 +167,19 @@ SAME_WEDGES = (
     {"inverses": False},
 )
 
+def export_gate(path):
+    """Two wings. For each, an animation holds it one unit above its place."""
+    gltf = Gltf()
+    points, keys, raised = [gltf.add_rows(*rows) for rows in (("3f", CORNERS), ("f", [(0,), (1,)]), ("3f", [(0, 1, 0)] * 2))]
+    gltf.items.update(
+        nodes=[{"name": "left", "mesh": 0}, {"name": "right", "mesh": 0}],
+        meshes=[{"primitives": [{"mode": 5, "attributes": {"POSITION": points}}]}],
+        animations=[{"name": name, "samplers": [{"input": keys, "output": raised}],
+                     "channels": [{"sampler": 0, "target": {"node": node, "path": "translation"}}]}
+                    for node, name in enumerate(("lift left", "lift right"))])
+    gltf.save(path)
+
+
 TEXTURED = {"baseColorTexture": {"index": 0}}
 MATERIALS = (  # and what the material file must contain
     ({"emissiveFactor": (0.2, 0.2, 0.2)}, '<EmissiveMtl Value="0.200000,0.200000,0.200000,0"/>'),

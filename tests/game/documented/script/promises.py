@@ -332,6 +332,15 @@ def swinging_door(truck, every_frame, **names):
     assert abs(glass.get_var("SpecularPower") - 30) < 0.01, glass.get_var("SpecularPower")
 
 
+def separate_animations(stage, world, **names):
+    gate = world.model("gate.gim", stage)
+    gate.play_anim_group([("lift_left", 0, 1, -1, -1), ("lift_right", 0, 1, -1, -1)])
+    yield
+    yield
+    heights = [gate.get_bone_prs(bone)[0].y for bone in ("left", "right")]
+    assert heights == [1, 1], heights
+
+
 def solid(scene, collision, banner, **names):
     collision.col_object(collision.MESH, banner)
 
@@ -784,5 +793,5 @@ OF_PAGES = {
     "video": (film,),
     "widgets": (clicks, grey, cards, whole_words),
     "world2d": (moving_things, last_keys, ropes, hills),
-    "your-models": (same_as_before, swinging_door, banner, banner_creaks_and_glides, resting, solid, calm_in_the_distance, dense_in_the_distance),
+    "your-models": (same_as_before, swinging_door, separate_animations, banner, banner_creaks_and_glides, resting, solid, calm_in_the_distance, dense_in_the_distance),
 }
