@@ -2,7 +2,7 @@
 import json
 from struct import calcsize, pack, unpack_from
 
-CENTIMETER = 0.01  # scale of the root, as in most FBX files. All bones below it count in centimeters
+CENTIMETER = 0.01  # scale of the skeleton, as in most FBX files
 SIGNS = (("translation", (-1, 1, 1)), ("rotation", (1, -1, -1, 1)), ("scale", (1, 1, 1)))  # x points the other way
 
 
@@ -74,11 +74,11 @@ def add_hero(gltf):
     nodes = [{"name": name, "children": [child for child in range(count) if parents[child] == bone],
               "translation": [(a - b) / CENTIMETER for a, b in zip(places[bone], places[min(parents[bone], count)])]}
              for bone, name in enumerate(names)]
-    nodes[0].update(translation=places[0], scale=3 * [CENTIMETER])
     with open("res/camp/dyes.dds", "rb") as image:
         gltf.items["images"] = [{"bufferView": gltf.add_bytes(image.read())}]
     gltf.items.update(
-        scenes=[{"nodes": [0, count]}], nodes=nodes + [{"mesh": 0, "skin": 0}],
+        scenes=[{"nodes": [count, count + 1]}],
+        nodes=nodes + [{"mesh": 0, "skin": 0}, {"name": "armature", "scale": 3 * [CENTIMETER], "children": [0]}],
         skins=[{"joints": range(count), "inverseBindMatrices": gltf.add_rows("16f", inverses)}],
         meshes=[{"primitives": [{"material": 0, "indices": gltf.add_rows("H", corners), "attributes": attributes}]}],
         materials=[{"pbrMetallicRoughness": {"baseColorTexture": {"index": 0}}}], textures=[{"source": 0}])
@@ -100,8 +100,8 @@ def add_animations(gltf, names):
             for flag, (path, signs) in zip(flags, SIGNS):
                 form = "%df" % len(signs)
                 rows = file.rows(form, len(times)) if flag else file.rows(form, 1) * len(times)
-                size = {"translation": CENTIMETER if bone != names[0] else 1, "scale": 1 / CENTIMETER if bone == names[0] else 1}
-                rows = [[sign * number / size.get(path, 1) for sign, number in zip(signs, row)] for row in rows]
+                size = CENTIMETER if path == "translation" else 1
+                rows = [[sign * number / size for sign, number in zip(signs, row)] for row in rows]
                 animation["channels"].append({"sampler": len(animation["samplers"]),
                                               "target": {"node": names.index(bone), "path": path}})
                 animation["samplers"].append({"input": keys, "output": gltf.add_rows(form, rows)})

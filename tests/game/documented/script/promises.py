@@ -318,6 +318,8 @@ def same_as_before(hero, knight, stage, view, world, **names):
     sword = world.model("camp/crate.gim", None)
     knight.bind_bone("right hand", sword)
     assert abs(sword.world_scale.x - 1) < 0.001, sword.world_scale
+    with open("res/knight.gim") as description:
+        assert 'BoundingBone="0"' in description.read()  # the hip, because the armature above it does not move
 
 
 def swinging_door(truck, every_frame, **names):
