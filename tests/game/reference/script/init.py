@@ -150,6 +150,10 @@ def describe(module, kinds):
     lines += ["## Functions", ""] + entries(surface.functions(module), name) if surface.functions(module) else []
     for kind in kinds:
         lines += describe_kind(kind)
+    if name not in kit.MODULES and any(" = " in line for line in lines if line.startswith("- **`")):
+        lines[4:4] = ["Functions and methods do not accept the names of parameters: write `scene.create_camera(True)`, not "
+                      "`scene.create_camera(active=True)`. Some constructors accept them, such as "
+                      "`world.sfx(\"fire.sfx\", scene=scene)`.", ""]
     return lines + (["## Constants", "", "```"] + constants + ["```", ""] if constants else [])
 
 
