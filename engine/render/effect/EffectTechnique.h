@@ -76,7 +76,8 @@ public:
         Write(isSolid_, &value, sizeof value);
     }
     // Sets the parameter "frontWinding", with which shaders recognize the back of a two-sided surface: 1 if the front
-    // is clockwise on the screen, -1 if it is counterclockwise, and 0 if only one side is visible.
+    // is clockwise on the screen, -1 if it is counterclockwise, and 0 if only one side is visible, or if the same
+    // normals light both sides.
     void SetFrontWinding(float value) { Write(frontWinding_, &value, sizeof value); }
     // Sets the parameter "lightMapOfRecord" to 1 until the next table is applied. Without it, shaders could not
     // distinguish the two forms of LightMapScale.

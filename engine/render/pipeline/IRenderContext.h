@@ -144,6 +144,9 @@ public:
     // Clockwise triangles face the viewer. If the material is two-sided at the time of the call, nothing is culled, and
     // CullFront means that counterclockwise triangles show their front.
     virtual void SetCullMode(fx::CullMode mode, bool wireframe = false) = 0;
+    // On the back of a two-sided surface, shaders reverse the normals. This turns that off, for leaves and grass. The
+    // default is false.
+    virtual void SetBackLitLikeFront(bool on) = 0;
     // Swaps front and back faces, for mirrors. Returns the old mode.
     virtual fx::CullMode FlipCullMode() = 0;
     virtual void SetDepthBias(float bias) = 0;

@@ -63,8 +63,9 @@ RenderContext::RenderContext() = default;
 RenderContext::RenderContext(const RenderContext &source)
     : layer_(source.layer_), drawCountKind_(source.drawCountKind_), samplerMask_(source.samplerMask_),
       geometry_(source.geometry_), cullMode_(source.cullMode_), frontFace_(source.frontFace_),
-      wireframe_(source.wireframe_), color_(source.color_), depthBias_(source.depthBias_),
-      stencilRef_(source.stencilRef_), transform_(source.transform_), owner_(source.owner_) {
+      wireframe_(source.wireframe_), backLitLikeFront_(source.backLitLikeFront_), color_(source.color_),
+      depthBias_(source.depthBias_), stencilRef_(source.stencilRef_), transform_(source.transform_),
+      owner_(source.owner_) {
     geometry_.material_ = nullptr;
     Bind(source.technique_, MaterialCopyCache::Instance().GetCopy(source.GetMaterial()));
     if (source.extras_) CopyExtras(source);
@@ -274,7 +275,8 @@ void RenderContext::SetRasterizer(fx::CullMode mode, bool wireframe, fx::FrontFa
 bool RenderContext::HasSameDrawState(const RenderContext &other) const {
     const auto fields = [](const RenderContext &context) {
         return std::tie(context.layer_, context.samplerMask_, context.color_, context.depthBias_, context.stencilRef_,
-                        context.transform_.camera, context.transform_.affectedByCamera, context.geometry_.rasterizer_);
+                        context.transform_.camera, context.transform_.affectedByCamera, context.geometry_.rasterizer_,
+                        context.backLitLikeFront_);
     };
     if (fields(*this) != fields(other)) return false;
     for (StateGroup group : {StateGroup::Depth, StateGroup::Stencil, StateGroup::Blend})

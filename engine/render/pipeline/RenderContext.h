@@ -61,6 +61,7 @@ public:
     void SetBlendStatesShared(const StatesPtr &states) override { SetStates(StateGroup::Blend, states); }
     void SetSamplerStatesShared(uint32_t stage, const StatesPtr &states) override;
     void SetCullMode(fx::CullMode mode, bool wireframe) override;
+    void SetBackLitLikeFront(bool on) override { SetDrawState(backLitLikeFront_, on); }
     fx::CullMode FlipCullMode() override;
     void SetDepthBias(float bias) override { SetDrawState(depthBias_, bias); }
     void SetStencilRef(uint32_t reference) override { SetDrawState(stencilRef_, reference); }
@@ -95,6 +96,7 @@ public:
     fx::CullMode GetCullMode() const { return fx::CullMode(cullMode_); }
     // The triangles that show their front if nothing is culled. Otherwise, always FrontFaceCW.
     fx::FrontFace GetFrontFace() const { return fx::FrontFace(frontFace_); }
+    bool IsBackLitLikeFront() const { return backLitLikeFront_; }
     float GetDepthBias() const { return depthBias_; }
     uint32_t GetStencilRef() const { return stencilRef_; }
     uint32_t GetDrawCountKind() const { return drawCountKind_; }
@@ -159,6 +161,7 @@ private:
     uint8_t cullMode_ = fx::CullBack;
     uint8_t frontFace_ = fx::FrontFaceCW;
     bool wireframe_ = false;
+    bool backLitLikeFront_ = false;
     math3d::Color32 color_ = 0xffffffff;
     float depthBias_ = 0;
     uint32_t stencilRef_ = 0;

@@ -161,7 +161,7 @@ void RenderMethodEffect::DrawContextWith(const RenderContext &context, IInstance
     UpdateDrawStates(context, stencil);
     // The material's values contain the default. If the pass is still applied, neither they nor the states have
     // changed.
-    if (!last_.passApplied) technique->SetFrontWinding(GetFrontWinding(context));
+    if (!last_.passApplied) technique->SetFrontWinding(last_.states.frontWinding);
     UpdateTextureStages(context);
 
     DrawRequest request = geometry.MakeRequest();
@@ -268,7 +268,8 @@ void RenderMethodEffect::UpdateDrawStates(const RenderContext &context, const fx
                             stencil,
                             last_.materialBlend ? last_.materialBlend : context.GetStates(StateGroup::Blend),
                             context.GetStencilRef(),
-                            context.GetDepthBias()};
+                            context.GetDepthBias(),
+                            GetFrontWinding(context)};
     const bool known = std::exchange(last_.statesKnown, true);
     if (known && states == last_.states) return;
     last_.passApplied = false; // apply it again: its own states take precedence
@@ -299,7 +300,7 @@ fx::FrontFace RenderMethodEffect::GetFrontFace(const RenderContext &context) con
 }
 
 float RenderMethodEffect::GetFrontWinding(const RenderContext &context) const {
-    if (context.GetCullMode() != fx::CullNone) return 0;
+    if (context.GetCullMode() != fx::CullNone || context.IsBackLitLikeFront()) return 0;
     return GetFrontFace(context) == fx::FrontFaceCW ? 1 : -1;
 }
 

@@ -122,6 +122,7 @@ private:
         const fx::States *rasterizer, *depth, *stencil, *blend;
         uint32_t stencilRef;
         float depthBias;
+        float frontWinding; // see EffectTechnique::SetFrontWinding
         bool operator==(const DrawStates &) const = default;
     };
     // What the effect's parameters and the device still contain from the last draw.

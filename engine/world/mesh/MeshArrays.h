@@ -39,6 +39,9 @@ struct SubMeshRange {
     uint32_t lowestIndex = 0, indexSpan = 0;
     uint8_t uvChannelCount = 0;
     bool hasColors = false;
+    // The normals are not those of the surface. Leaves often have those of the whole crown, and grass those of the
+    // ground.
+    bool hasForeignNormals = false;
 };
 
 // The geometry to draw, with one array per vertex attribute, as in the file.

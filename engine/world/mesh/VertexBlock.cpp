@@ -16,6 +16,22 @@ namespace {
 constexpr uint32_t kVersionWithTangents = 0x50001;
 constexpr uint32_t kRangeSize = 10;
 
+// Compares the normals with the directions of the triangles. The average cosine is at least 0.5 for surfaces, even if
+// they are rounded or have some reversed triangles. It is about 0 for plants, and -1 if all triangles are reversed.
+bool HasForeignNormals(const MeshVertexData &mesh, const SubMeshRange &range) {
+    constexpr float kMinCosine = 0.3f;
+    const std::span<const uint16_t> indices = mesh.GetIndices(range);
+    float area = 0, facingArea = 0;
+    for (size_t i = 0; i < indices.size(); i += 3) {
+        const uint16_t a = indices[i], b = indices[i + 1], c = indices[i + 2];
+        const Vector3 &corner = mesh.positions[a];
+        const Vector3 front = (mesh.positions[b] - corner).Cross(mesh.positions[c] - corner);
+        area += front.Length();
+        facingArea += front.Dot((mesh.normals[a] + mesh.normals[b] + mesh.normals[c]).Normalized());
+    }
+    return facingArea < kMinCosine * area;
+}
+
 class VertexBlockReader {
 public:
     VertexBlockReader(ByteReader &in, const MeshFile::Context &context, MeshFile &file)
@@ -100,6 +116,7 @@ private:
             const auto [lowest, highest] = check(out_.GetIndices(range));
             range.lowestIndex = lowest;
             range.indexSpan = highest - lowest + 1u;
+            range.hasForeignNormals = in_.Ok() && HasForeignNormals(out_, range);
         }
         check(std::span(out_.indices).subspan(3 * usedTriangles_));
     }

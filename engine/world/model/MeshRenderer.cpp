@@ -23,14 +23,18 @@ bool HasInstancingShader(const render::IMaterial *material) {
     return type && std::string_view(type) != "INSTANCE_TYPE_NONE";
 }
 
+const SubMeshRange &GetRange(const RenderOrder &record) {
+    return record.segment->GetMeshData().GetVertexData().ranges[record.subMesh];
+}
+
 bool IsDrawn(const RenderOrder &record) {
-    return record.isVisible && record.material &&
-           record.segment->GetMeshData().GetVertexData().ranges[record.subMesh].triangleCount > 0;
+    return record.isVisible && record.material && GetRange(record).triangleCount > 0;
 }
 
 bool AreDrawnAlike(const RenderOrder &a, const RenderOrder &b) {
     return a.material == b.material && a.level == b.level && a.bias == b.bias &&
-           a.isForcedTransparent == b.isForcedTransparent;
+           a.isForcedTransparent == b.isForcedTransparent &&
+           GetRange(a).hasForeignNormals == GetRange(b).hasForeignNormals;
 }
 
 // If a material does not write depth, the stencil values of the objects behind it must stay.
@@ -257,6 +261,7 @@ void MeshRenderer::UpdateStates(const Placement &placement) {
         item.SetEffectTechnique(g_interfaces.renderer->CreateDeferredTechnique(*record.material).get());
         item.SetSortLayer(record.GetSortLayer());
         item.SetCullMode(record.isMirrored != placement.isMirrored ? fx::CullFront : fx::CullBack);
+        item.SetBackLitLikeFront(GetRange(record).hasForeignNormals);
         item.SetAffectByCamera(placement.isAffectedByCamera);
         item.SetLightUsage(lights_, lightOrder_);
         item.SetStencilStatesShared(WritesStencil(record) ? GetModelStencilStates() : nullptr);

@@ -266,6 +266,38 @@ TEST_F(ModelPicture, BothSidesOfASurfaceAreLitFromWhereTheyFace) {
     rig.renderer.EnableDeferredLighting(false);
 }
 
+// Grass and leaves often have the normals of the ground. The camera is at half the height of the cards.
+TEST_F(ModelPicture, CardsWithNormalsThatPointUpHaveNoEdgeOfLight) {
+    scene->SetAmbientColor(0xFF000000);
+    scene->CreateLight(render::LightType::Directional)->SetDirection({0, -1, 0});
+    const Shape front = Shape::Quad({}, {1, 0, 0}, {0, 4, 0});
+    float x = -7;
+    for (const Shape &side : {front, front.InsideOut()}) {
+        const Shape card = side.With([](auto &vertex) { vertex.normal = {0, 1, 0}; });
+        Add(ModelFile::Of(card, {.states = {{"CullBack", false}}}), {x, 0, 4});
+        x += 2;
+    }
+    EXPECT_EQ(Show().Letters(8, 4), "ww...... ww...... ww...... ww......");
+}
+
+// The left leaf shows its front, and the right one its back. Their normals point away from the middle of a crown, which
+// is in front of them. The sun is behind them. Below is a sheet with the same material, which shows its back.
+TEST_F(ModelPicture, LeavesWithTheNormalsOfTheirCrownAreLitLikeTheCrown) {
+    scene->SetAmbientColor(kRed);
+    ILight &sun = *scene->CreateLight(render::LightType::Directional);
+    sun.SetDirection({0, 0, -1});
+    sun.SetDiffuse({8, 8, 8, 1});
+    const Shape front = Shape::Quad({}, {2, 0, 0}, {0, 2, 0}, 8);
+    const auto grow = [](const Shape &leaf) {
+        return leaf.With([](auto &vertex) { vertex.normal = (vertex.position + Vector3{0, 0, 0.5f}).Normalized(); });
+    };
+    const Shape crown = grow(front).Moved({-2, 0, 0}).Add(grow(front.InsideOut()).Moved({2, 0, 0}));
+    ModelFile plant = ModelFile::Of(crown, {.states = {{"CullBack", false}}});
+    plant.mesh.subMeshes.push_back({"sheet", Shape::Square().InsideOut().Moved({-1, -3, 0}), 0});
+    Add(plant);
+    EXPECT_EQ(Show().Letters(8, 4), "........ ..wwww.. ..wwww.. ...r....");
+}
+
 TEST_F(ModelPicture, LightMaps) {
     scene->SetAmbientColor(kBlue);
     rig.WritePicture("map.png", "rrrrgggg rrrrgggg");
