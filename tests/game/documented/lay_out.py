@@ -163,6 +163,8 @@ for options in exporting.SAME_WEDGES:
     assert not type_in(convert), options
     meshes.add(read("wedge.mesh"))
     assert len(meshes) == 1, options
+exporting.export_wedge("wedge.glb", 5, range(30000), [(i, i * i % 7, i * i % 11) for i in range(30000)])
+assert not type_in(convert)  # without normals, although 30,000 flat triangles have too many vertices
 for material, expected in exporting.MATERIALS:
     exporting.export_wedge("wedge.glb", material=material)
     assert not type_in(convert) and expected in read("wedge.mtg"), (material, read("wedge.mtg"))
