@@ -188,4 +188,6 @@ MATERIALS = (  # and what the material file must contain
         "baseColorFactor": (0.5, 1, 0.5, 1)}}, '<DiffuseMtl Value="0.000000,0.732043,0.000000,0.150000"/>'),
     ({"extensions": {"KHR_materials_unlit": {}}}, '<EmissiveMtl Value="1.000000,1.000000,1.000000,0"/>'),
     ({"extensions": {"KHR_materials_unlit": {}}, "pbrMetallicRoughness": TEXTURED}, 'TechName="&lt;ModelNormalTech>::TNoShader"/>'),
+    ({"extensions": {"KHR_materials_unlit": {}}, "pbrMetallicRoughness": dict(TEXTURED, baseColorFactor=(1, 0, 0, 0.5))},
+     '<DiffuseMtl Value="1.000000,0.000000,0.000000,0.500000"/>'),
 )
