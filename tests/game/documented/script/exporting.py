@@ -168,15 +168,16 @@ SAME_WEDGES = (
 )
 
 def export_gate(path):
-    """Two wings. For each, an animation holds it one unit above its place."""
+    """Two wings, and two bones of a skeleton. For each, an animation holds it one unit above its place."""
     gltf = Gltf()
     points, keys, raised = [gltf.add_rows(*rows) for rows in (("3f", CORNERS), ("f", [(0,), (1,)]), ("3f", [(0, 1, 0)] * 2))]
     gltf.items.update(
-        nodes=[{"name": "left", "mesh": 0}, {"name": "right", "mesh": 0}],
+        nodes=[{"name": "left", "mesh": 0}, {"name": "right", "mesh": 0}, {"name": "arm"}, {"name": "head"}],
+        skins=[{"joints": (2, 3)}],
         meshes=[{"primitives": [{"mode": 5, "attributes": {"POSITION": points}}]}],
         animations=[{"name": name, "samplers": [{"input": keys, "output": raised}],
                      "channels": [{"sampler": 0, "target": {"node": node, "path": "translation"}}]}
-                    for node, name in enumerate(("lift left", "lift right"))])
+                    for node, name in enumerate(("lift left", "lift right", "lift arm", "lift head"))])
     gltf.save(path)
 
 

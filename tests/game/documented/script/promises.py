@@ -341,6 +341,12 @@ def separate_animations(stage, world, **names):
     yield
     heights = [gate.get_bone_prs(bone)[0].y for bone in ("left", "right")]
     assert heights == [1, 1], heights
+    for animation in "lift_arm", "lift_head":
+        gate.play_animation(animation, 0)
+        yield
+        yield
+    heights = [gate.get_bone_prs(bone)[0].y for bone in ("arm", "head")]
+    assert heights == [0, 1], heights
 
 
 def solid(scene, collision, banner, **names):
