@@ -185,6 +185,7 @@ TEXTURED = {"baseColorTexture": {"index": 0}}
 MATERIALS = (  # and what the material file must contain
     ({"emissiveFactor": (0.2, 0.2, 0.2)}, '<EmissiveMtl Value="0.200000,0.200000,0.200000,0"/>'),
     ({"pbrMetallicRoughness": {"roughnessFactor": 0.5}}, '<SpecularPower Value="30.000000"/><SpecularMtl Value="0.150000,'),
+    ({"pbrMetallicRoughness": {"roughnessFactor": 0}}, '<SpecularPower Value="244.'),  # smaller highlights flicker
     ({"extensions": {"KHR_materials_transmission": {"transmissionFactor": 1}}, "pbrMetallicRoughness": {
         "baseColorFactor": (0.5, 1, 0.5, 1)}}, '<DiffuseMtl Value="0.000000,0.732043,0.000000,0.150000"/>'),
     ({"extensions": {"KHR_materials_unlit": {}}}, '<EmissiveMtl Value="1.000000,1.000000,1.000000,0"/>'),
