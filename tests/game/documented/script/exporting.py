@@ -187,7 +187,7 @@ MATERIALS = (  # and what the material file must contain
     ({"pbrMetallicRoughness": {"roughnessFactor": 0.5}}, '<SpecularPower Value="30.000000"/><SpecularMtl Value="0.150000,'),
     ({"pbrMetallicRoughness": {"roughnessFactor": 0}}, '<SpecularPower Value="244.'),  # smaller highlights flicker
     ({"extensions": {"KHR_materials_transmission": {"transmissionFactor": 1}}, "pbrMetallicRoughness": {
-        "baseColorFactor": (0.5, 1, 0.5, 1)}}, '<DiffuseMtl Value="0.000000,0.732043,0.000000,0.150000"/>'),
+        "baseColorFactor": (0.5, 1, 0.5, 1)}}, '<DiffuseMtl Value="0.000000,0.732043,0.000000,0.200000"/>'),
     ({"extensions": {"KHR_materials_unlit": {}}}, '<EmissiveMtl Value="1.000000,1.000000,1.000000,0"/>'),
     ({"extensions": {"KHR_materials_unlit": {}}, "pbrMetallicRoughness": TEXTURED}, 'TechName="&lt;ModelNormalTech>::TNoShader"/>'),
     ({"extensions": {"KHR_materials_unlit": {}}, "pbrMetallicRoughness": dict(TEXTURED, baseColorFactor=(1, 0, 0, 0.5))},
