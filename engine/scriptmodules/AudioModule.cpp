@@ -224,11 +224,12 @@ constexpr PyMethodDef kFunctions[] = {
         "play_sound",
         "play_sound(filename, sound_type = SOUND_TYPE_2D) -> bool\n"
         "Plays a sound file once, even if the type is a looped one. Returns False if the file cannot be played."),
-    Function<PlayEvent>("play_event",
-                        "play_event(event_name, volume = 1.0, position = None, callback = None) -> bool\n"
-                        "Plays an event once, for example \"project/group/event\". The callback is called without "
-                        "arguments when the event ends. A 3D event without a position plays at (0, 0, 0). Returns "
-                        "False if there is no such event."),
+    Function<PlayEvent>(
+        "play_event",
+        "play_event(event_name, volume = 1.0, position = None, callback = None) -> bool\n"
+        "Plays an event once, for example \"project/group/event\". The callback is called without "
+        "arguments when the event ends or is stopped. A 3D event without a position plays at (0, 0, 0). Returns "
+        "False if there is no such event."),
     Function<IfAny<&IAudio::PlayCue>::Call>(
         "play_cue", "play_cue(name) -> bool\n"
                     "Starts a piece of music, by the name of its cue in an event project. Unless the project says "
