@@ -1,6 +1,7 @@
 #include "engine/kvimage/BitmapFixes.h"
 
 #include "engine/common/ByteReader.h"
+#include "engine/framework/ByteHash.h"
 #include "engine/kvimage/JpegSegments.h"
 
 #include <algorithm>
@@ -67,20 +68,37 @@ FixedFile WithoutWebpMetadata(std::string_view file, ByteReader reader) {
 }
 
 // --- PNG. The FreeImage 3.18 of Debian 13 crashes on every error after the pixels. The engine does not need that part.
-// A file is a signature, followed by chunks: a size, a name, the data, and a checksum.
+// A file is a signature, followed by chunks: a size, a name, the data, and a checksum. FreeImage also scales gray
+// pixels of less than 8 bits, but not the gray that is transparent.
 
-FixedFile WithPlainPngEnd(std::string_view file, ByteReader reader) {
+// `at` is the position of the data in the chunk "tRNS".
+void ScaleTransparentGray(std::string &file, size_t at, int bits) {
+    file[at] = 0;
+    file[at + 1] = char((uint8_t(file[at + 1]) & ((1 << bits) - 1)) * 255 / ((1 << bits) - 1));
+    uint32_t sum = ~0u;
+    sys::Crc32Update(sum, &file[at - 4], 6);
+    for (size_t i = 0; i < 4; ++i) file[at + 2 + i] = char(~sum >> (24 - 8 * i));
+}
+
+FixedFile PlainPng(std::string_view file, ByteReader reader) {
     constexpr std::string_view kEnd("\0\0\0\0IEND\xAE\x42\x60\x82", 12);
-    size_t pixelsEnd = 0;
+    constexpr size_t kBits = 24, kColorType = 25, kHeaderEnd = 33;
+    size_t pixelsEnd = 0, transparentGray = 0;
     for (reader.Skip(8); reader.Ok();) {
         const uint64_t size = reader.Read<uint32_t>();
-        const bool isPixels = reader.ReadText(4) == "IDAT";
+        const std::string_view name = reader.ReadText(4);
+        const bool isPixels = name == "IDAT";
         if (pixelsEnd && !isPixels) break;
+        if (name == "tRNS" && size == 2 && reader.Position() > kHeaderEnd && file[kColorType] == 0)
+            transparentGray = reader.Position();
         if (reader.Skip(size + 4) && isPixels) pixelsEnd = reader.Position();
     }
-    if (!pixelsEnd || file.substr(pixelsEnd) == kEnd) return std::nullopt;
+    const int bits = transparentGray ? file[kBits] : 8;
+    const bool hasFewBits = bits == 1 || bits == 2 || bits == 4;
+    if (!pixelsEnd || (file.substr(pixelsEnd) == kEnd && !hasFewBits)) return std::nullopt;
     std::string plain(file.substr(0, pixelsEnd + kEnd.size()));
     plain.replace(pixelsEnd, plain.npos, kEnd);
+    if (hasFewBits) ScaleTransparentGray(plain, transparentGray, bits);
     return plain;
 }
 
@@ -188,7 +206,7 @@ std::optional<std::string> FixBitmapFile(ImageFileType type, std::span<const uin
     case ImageFileType::WEBP:
         return WithoutWebpMetadata(text, ByteReader(file));
     case ImageFileType::PNG:
-        return WithPlainPngEnd(text, ByteReader(file, common::ByteOrder::Big));
+        return PlainPng(text, ByteReader(file, common::ByteOrder::Big));
     case ImageFileType::BMP:
         return PlainBmp(text, ByteReader(file));
     default:

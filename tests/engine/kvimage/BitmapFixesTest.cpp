@@ -1,4 +1,5 @@
 #include "engine/common/ByteWriter.h"
+#include "engine/framework/ByteHash.h"
 #include "engine/kvimage/Image.h"
 #include "engine/kvimage/ImageLoader.h"
 #include "engine/kvimage/PixelFormats.h"
@@ -69,6 +70,31 @@ TEST(BitmapFixes, IgnoresWhatFollowsThePixelsOfAPng) {
     EXPECT_EQ(Load(pixels + "\0\0\0\0IE\rD\xAE\x42\x60\x82"s), Load(plain));
     EXPECT_EQ(Load(pixels + "\0\0\0\0IHDR????"s + end), Load(plain));
     EXPECT_EQ(Load(pixels + "\0\0\0\1IDAT?????"s + end), "refused"); // a false check sum
+}
+
+// Optimizers write white icons like this. The image has 2 x 1 pixels: white, which is transparent, and black.
+TEST(BitmapFixes, GrayPngOfFewBitsKeepsItsTransparentColor) {
+    const auto chunk = [](const std::string &content) { // name and data
+        uint32_t sum = ~0u;
+        sys::Crc32Update(sum, content.data(), content.size());
+        common::ByteWriter writer(common::ByteOrder::Big);
+        writer.Write<uint32_t>(uint32_t(content.size() - 4));
+        writer.WriteText(content);
+        writer.Write<uint32_t>(~sum);
+        return writer.Take();
+    };
+    for (const int bits : {1, 2, 4, 8}) {
+        const auto white = char((1 << bits) - 1);
+        const std::string row = "\0"s + char(uint8_t(white) << (8 - bits)) + "\0"s;
+        common::ByteWriter sum(common::ByteOrder::Big); // Adler-32
+        const auto first = uint8_t(row[1]);
+        sum.Write<uint16_t>(uint16_t(3 + 2 * first));
+        sum.Write<uint16_t>(uint16_t(1 + first));
+        const std::string file = "\x89PNG\r\n\x1A\n" + chunk("IHDR\0\0\0\2\0\0\0\1"s + char(bits) + "\0\0\0\0"s) +
+                                 chunk("tRNS\0"s + white) + chunk("IDAT\x78\1\1\3\0\xFC\xFF"s + row + sum.Bytes()) +
+                                 chunk("IEND");
+        EXPECT_EQ(Load(file), "\xFF\xFF\xFF\0\0\0\0\xFF"s) << bits;
+    }
 }
 
 // An image of 2 x 2 pixels. `tables` contain the masks and the palette.
