@@ -125,12 +125,13 @@ std::string withWeights(std::string font, uint16_t glyphCount, uint16_t heaviest
     for (const uint16_t weight : {uint16_t(200), uint16_t(200), heaviest}) axes.Write<uint32_t>(weight << 16);
     axes.WriteZeros(4);
     shapes.WriteZeros(6 + 2 * (glyphCount + size_t(1)));
+    const auto last = uint16_t(glyphCount - 1);
     const ByteWriter kerning =
-        write({1, 0,      10,     30, 44,                                    // where the lists begin
-               1, 0x4446, 0x4C54, 8,  4,  0,      0, 0xFFFF, 1,    0,        // scripts: "DFLT"
-               1, 0x6B65, 0x726E, 8,  0,  1,      0,                         // features: "kern"
-               1, 4,      1,      0,  1,  8,      1, 16,     0x44, 0, 10, 0, // lookups: a change of all advances
-               0, 0x8000, 2,      1,  0,  0xFFFF, 0});
+        write({1, 0,      10,     30, 44,                                  // where the lists begin
+               1, 0x4446, 0x4C54, 8,  4,  0,    0, 0xFFFF, 1,    0,        // scripts: "DFLT"
+               1, 0x6B65, 0x726E, 8,  0,  1,    0,                         // features: "kern"
+               1, 4,      1,      0,  1,  8,    1, 16,     0x44, 0, 10, 0, // lookups: a change of all advances
+               0, 0x8000, 2,      1,  0,  last, 0});
     const ByteWriter changes = write({1, 3, 0,  0, 0,  0,  0, 0, 18,                 // where the changes begin
                                       1, 0, 12, 1, 0,  22, 1, 1, 0,  0x4000, 0x4000, // for which weights
                                       1, 1, 1,  0, 700});
